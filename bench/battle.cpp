@@ -128,7 +128,7 @@ public:
 private:
     static void Keep(const dbRecord& record, void* self)
     {
-        constexpr std::size_t most = 12;
+        constexpr size_t most = 12;
         std::deque<std::string>& lines = static_cast<RecentLog*>(self)->mLines;
         lines.emplace_back(record.text);
         if (lines.size() > most)
@@ -161,7 +161,7 @@ int CountUnitsInSight(GameObj& match)
     const MathPrim::Frustum& frustum = match.GetView().camera->GetWorldCamera()->frustum;
     PlayerManager& players = match.GetWorld()->GetPlayerManager();
     int count = 0;
-    for (std::uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
     {
         for (const Entity* entity : players.GetPlayerAt(i)->GetEntities())
         {
@@ -190,7 +190,7 @@ public:
 private:
     void Render(const StatGraph::Channel* first, const StatGraph::Channel* end, bool) override
     {
-        for (std::size_t i = 0; i < Names.size(); ++i)
+        for (size_t i = 0; i < Names.size(); ++i)
         {
             const auto* channel = std::find_if(first, end, [&](const auto& c) { return c.name == Names[i]; });
             mSections[i] = channel == end ? 0 : channel->value / 1e3;
@@ -221,7 +221,7 @@ void WriteTimes(const char* path, const std::vector<Frame>& frames)
 /// The sections are by the clock: on a busy machine they can be longer than the frame's processor time.
 void PrintSlowest(std::vector<Frame>& frames)
 {
-    constexpr std::size_t count = 12;
+    constexpr size_t count = 12;
     std::ranges::sort(frames, std::ranges::greater(), &Frame::milliseconds);
     std::printf("%8s %4s %8s %8s %8s %8s  %s\n", "slowest", "sim", "game", "visuals", "screens", "drawing",
                 "perf report --time");
@@ -294,7 +294,7 @@ void LargestBattle(benchmark::State& state)
     const double start = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
     for (auto _ : state)
     {
-        const std::uint32_t simulated = match.GetWorld()->GetCurrentFrame();
+        const uint32_t simulated = match.GetWorld()->GetCurrentFrame();
         const double clockStart = GetMilliseconds(CLOCK_MONOTONIC);
         const double frameStart = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID);
         RunFrame(app);

@@ -8,9 +8,9 @@
 /// A chunk file of 100 MB against the same bytes read plain. Chunky must reach half the speed.
 namespace
 {
-constexpr std::size_t FileSize = 100 << 20;
-constexpr std::size_t Vertices = 2000;
-constexpr std::size_t VertexSize = 32;
+constexpr size_t FileSize = 100 << 20;
+constexpr size_t Vertices = 2000;
+constexpr size_t VertexSize = 32;
 
 std::string FileName()
 {
@@ -20,14 +20,16 @@ std::string FileName()
 /// Meshes as models hold them: a folder with a few values, a text and one block of vertices.
 void WriteFile()
 {
-    std::vector<std::uint8_t> vertices(Vertices * VertexSize, 0x5A);
+    std::vector<uint8_t> vertices(Vertices * VertexSize, 0x5A);
     Chunky out(FilePath::OpenStream(FileName(), StreamWrite));
     while (out.GetStream().GetPosition() < FileSize)
     {
         out.WriteFolderChunkName(0x4D455348, 1, "hull");
         out.WriteDataChunk(0x494E464F, 1);
-        for (std::uint32_t i = 0; i < 16; ++i)
+        for (uint32_t i = 0; i < 16; ++i)
+        {
             out.WriteU32(i);
+        }
         out.WriteString("art/materials/steel");
         out.PopChunk();
         out.WriteDataChunk(0x56455254, 1);
@@ -41,20 +43,22 @@ void WriteFile()
 void ReadPlain(benchmark::State& state)
 {
     WriteFile();
-    std::vector<std::uint8_t> block(Vertices * VertexSize);
+    std::vector<uint8_t> block(Vertices * VertexSize);
     for (auto _ : state)
     {
         auto stream = FilePath::OpenStream(FileName(), StreamRead);
         while (stream->Read(block.data(), block.size()) > 0)
+        {
             benchmark::DoNotOptimize(block.data());
+        }
     }
-    state.SetBytesProcessed(std::int64_t(state.iterations() * FileSize));
+    state.SetBytesProcessed(int64_t(state.iterations() * FileSize));
 }
 
 void ReadChunks(benchmark::State& state)
 {
     WriteFile();
-    std::vector<std::uint8_t> vertices;
+    std::vector<uint8_t> vertices;
     std::string material;
     for (auto _ : state)
     {
@@ -64,7 +68,9 @@ void ReadChunks(benchmark::State& state)
             in.ReadFolderChunk(0x4D455348, 1);
             in.ReadDataChunk(0x494E464F, 1);
             for (int i = 0; i < 16; ++i)
+            {
                 benchmark::DoNotOptimize(in.ReadU32());
+            }
             in.ReadString(material);
             in.PopChunk();
             in.ReadDataChunk(0x56455254, 1);
@@ -75,18 +81,18 @@ void ReadChunks(benchmark::State& state)
             in.PopChunk();
         }
     }
-    state.SetBytesProcessed(std::int64_t(state.iterations() * FileSize));
+    state.SetBytesProcessed(int64_t(state.iterations() * FileSize));
     std::filesystem::remove(FileName());
 }
 
 /// Single values are what costs: all of the file, 4 bytes at a time.
 void ReadValues(benchmark::State& state)
 {
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream stream(bytes);
     Chunky out(stream);
     out.WriteDataChunk(0x494E464F, 1);
-    std::vector<std::uint8_t> block(1 << 20);
+    std::vector<uint8_t> block(1 << 20);
     out.WriteArray(block.data(), block.size());
     out.PopChunk();
     for (auto _ : state)
@@ -94,10 +100,12 @@ void ReadValues(benchmark::State& state)
         stream.SetPosition(0);
         Chunky in(stream);
         in.ReadDataChunk(0x494E464F, 1);
-        for (std::size_t i = 0; i < block.size() / 4; ++i)
+        for (size_t i = 0; i < block.size() / 4; ++i)
+        {
             benchmark::DoNotOptimize(in.ReadU32());
+        }
     }
-    state.SetBytesProcessed(std::int64_t(state.iterations() * block.size()));
+    state.SetBytesProcessed(int64_t(state.iterations() * block.size()));
 }
 }
 

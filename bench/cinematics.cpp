@@ -16,7 +16,7 @@ void AddKeys(NIS::Controller& controller, int count)
         key->value = float(i % 7);
         controller.GetChannel()->AddKey(std::move(key));
     }
-    for (std::uint32_t i = 0; i < controller.GetChildCount(); ++i)
+    for (uint32_t i = 0; i < controller.GetChildCount(); ++i)
     {
         AddKeys(*controller.GetChild(i), count);
     }
@@ -55,10 +55,10 @@ void FrameOfFiftyStreams(benchmark::State& state)
     const auto cinematic = std::make_shared<NIS::Cinematic>();
     cinematic->framesPerSecond = 30;
     cinematic->endTime = Length;
-    for (std::uint32_t id = 1; id <= 50; ++id)
+    for (uint32_t id = 1; id <= 50; ++id)
     {
         auto stream = std::make_unique<NIS::CameraStream>(id);
-        for (std::uint32_t channel = 0; channel <= NIS::CameraFar; ++channel)
+        for (uint32_t channel = 0; channel <= NIS::CameraFar; ++channel)
         {
             AddKeys(*stream->GetInfo().GetSlot(channel), 1000);
         }

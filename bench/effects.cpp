@@ -32,7 +32,9 @@ struct Stage : EffectTest
     void Fill(const std::string& members, int count)
     {
         if (!Manager().TypeGet("effect", true))
+        {
             Write("effect", members);
+        }
         auto& type = static_cast<FXType&>(*Manager().TypeGetPrepared("effect"));
         for (int i = 0; i < count; ++i)
         {
@@ -48,7 +50,9 @@ struct Stage : EffectTest
         FXRender::Instance()->ResetFrameStats();
         Viz::Manager::Get()->Traverse(seconds);
         for (Viz::Object* object : view->GetVisibleObjects())
+        {
             object->Render(*view);
+        }
         LightManager::Instance()->ProcessPendingLights();
     }
 
@@ -68,9 +72,13 @@ void Particles(benchmark::State& state)
                              1000 / columns),
                columns);
     for (int frame = 0; frame < 200; ++frame)
+    {
         stage.RunFrame(1.f / 60);
+    }
     for (auto _ : state)
+    {
         stage.RunFrame(1.f / 60);
+    }
     const FXRender::Counters& drawn = FXRender::Instance()->GetCounters();
     state.counters["particles"] = drawn.objects;
     state.counters["draws"] = drawn.batches;
@@ -91,7 +99,9 @@ void EndAtOnce(benchmark::State& state, const char* members)
         stage.RunFrame(0.3f);
         stage.RunFrame(0);
         if (FXObject::GetLiveCount() != 0)
+        {
             state.SkipWithError("some have not ended");
+        }
     }
     state.counters["each"] = {double(state.range(0)),
                               benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert};

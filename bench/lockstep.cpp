@@ -19,9 +19,13 @@ void Battle(benchmark::State& state)
             {
                 const float edge = i % 2 ? 80.0f : -80.0f;
                 if (match.GetPlayer(i % 2)->GetEntities().empty())
+                {
                     match.AddEntity("ebps\\headquarters", i % 2, edge, edge);
+                }
                 if (match.GetPlayer(i % 2)->GetEntities().size() < 30)
+                {
                     match.AddSquad("sbps\\rifles", i % 2, edge * 0.7f + float(i), edge * 0.6f);
+                }
             }
             state.ResumeTiming();
         }
@@ -41,7 +45,9 @@ void Orders(benchmark::State& state)
     for (auto _ : state)
     {
         for (int i = 0; i < state.range(0); ++i)
+        {
             match.Give(MakeCommand(StandardCommand::Move, me, {me}, TestMatch::Bytes(float(i), 0.0f), true));
+        }
         match.controller.Update(World::FrameSeconds);
     }
 }

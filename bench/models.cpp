@@ -9,12 +9,12 @@
 
 namespace
 {
-thread_local std::size_t allocations = 0;
+thread_local size_t allocations = 0;
 }
 
 // Below both operator new and the pools.
-extern "C" void* __libc_malloc(std::size_t bytes);
-extern "C" void* malloc(std::size_t bytes)
+extern "C" void* __libc_malloc(size_t bytes);
+extern "C" void* malloc(size_t bytes)
 {
     ++allocations;
     return __libc_malloc(bytes);
@@ -57,10 +57,10 @@ void Walk(benchmark::State& state, bool areSeen)
         RunFrame(soldiers, areSeen);
     }
 
-    std::size_t allocated = 0;
+    size_t allocated = 0;
     for (auto _ : state)
     {
-        const std::size_t before = allocations;
+        const size_t before = allocations;
         RunFrame(soldiers, areSeen);
         allocated += allocations - before;
     }

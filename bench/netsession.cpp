@@ -33,10 +33,10 @@ namespace
 constexpr int Peers = 8;
 constexpr int MessageSize = 200;
 constexpr int Seconds = 30;
-constexpr std::int64_t Delay = 25'000; // microseconds
+constexpr int64_t Delay = 25'000; // microseconds
 constexpr double Loss = 0.05;
 
-std::int64_t Now()
+int64_t Now()
 {
     return std::chrono::duration_cast<std::chrono::microseconds>(
                std::chrono::steady_clock::now().time_since_epoch())
@@ -44,7 +44,7 @@ std::int64_t Now()
 }
 
 /// Of this thread or of the process, in nanoseconds.
-std::int64_t ProcessorTime(clockid_t clock = CLOCK_THREAD_CPUTIME_ID)
+int64_t ProcessorTime(clockid_t clock = CLOCK_THREAD_CPUTIME_ID)
 {
     timespec time;
     clock_gettime(clock, &time);
@@ -58,7 +58,7 @@ public:
     /// `receive` takes one datagram off the socket and answers whether there was one.
     template<class Receive> bool Take(From& from, ByteVector& datagram, Receive&& receive)
     {
-        const std::int64_t now = Now();
+        const int64_t now = Now();
         Arrived arrived;
         // Once for each poll: the reader asks again after every datagram.
         while (now > mLastLook + 1000 && receive(arrived.from, arrived.datagram))
@@ -82,18 +82,18 @@ public:
         return true;
     }
 
-    inline static std::atomic<bool> mIsBad = false;    // while peers connect the line only delays
-    inline static std::atomic<std::size_t> mBytes = 0; // of all datagrams while it is bad, lost ones included
+    inline static std::atomic<bool> mIsBad = false; // while peers connect the line only delays
+    inline static std::atomic<size_t> mBytes = 0;   // of all datagrams while it is bad, lost ones included
 
 private:
     struct Arrived
     {
-        std::int64_t due = 0;
+        int64_t due = 0;
         From from;
         ByteVector datagram;
     };
     std::deque<Arrived> mArrived;
-    std::int64_t mLastLook = 0;
+    int64_t mLastLook = 0;
     std::minstd_rand mRandom;
 };
 
@@ -105,23 +105,23 @@ public:
     {
         ByteVector message(MessageSize);
         std::generate(message.begin(), message.end(), std::ref(mRandom));
-        const std::int64_t now = Now();
+        const int64_t now = Now();
         std::memcpy(message.data(), &now, sizeof now);
         return message;
     }
 
-    void Take(const std::uint8_t* message)
+    void Take(const uint8_t* message)
     {
-        std::int64_t sent;
+        int64_t sent;
         std::memcpy(&sent, message, sizeof sent);
         mDelays.push_back(static_cast<double>(Now() - sent) / 1000);
     }
 
-    void Report(benchmark::State& state, std::int64_t processorTime)
+    void Report(benchmark::State& state, int64_t processorTime)
     {
         std::sort(mDelays.begin(), mDelays.end());
         const auto share = [&](double part) {
-            return mDelays.at(static_cast<std::size_t>((mDelays.size() - 1) * part));
+            return mDelays.at(static_cast<size_t>((mDelays.size() - 1) * part));
         };
         state.counters["messages"] = static_cast<double>(mDelays.size());
         state.counters["bytes"] = static_cast<double>(BadLine<Net::Address>::mBytes.exchange(0) +
@@ -138,13 +138,13 @@ private:
 };
 
 /// Calls `send(peer)` ten times a second for each and `poll()` every 20 ms; answers the processor time.
-template<class Send, class Poll> std::int64_t Play(Send&& send, Poll&& poll)
+template<class Send, class Poll> int64_t Play(Send&& send, Poll&& poll)
 {
-    std::int64_t processorTime = 0;
+    int64_t processorTime = 0;
     auto next = std::chrono::steady_clock::now();
     for (int tick = 0; tick < Seconds * 50; ++tick)
     {
-        const std::int64_t start = ProcessorTime();
+        const int64_t start = ProcessorTime();
         for (int peer = 0; peer < Peers; ++peer)
         {
             if ((tick + peer) % 5 == 0)
@@ -230,8 +230,8 @@ void Sessions(benchmark::State& state, Net::SessionManager::Ticks ticks)
     for (auto _ : state)
     {
         const auto getThreadsTime = [] { return ProcessorTime(CLOCK_PROCESS_CPUTIME_ID) - ProcessorTime(); };
-        const std::int64_t threadsTime = getThreadsTime();
-        const std::int64_t processorTime = Play(
+        const int64_t threadsTime = getThreadsTime();
+        const int64_t processorTime = Play(
             [&](int peer) {
                 members[peer]->session.SendData(Net::SendMode::ReliableSequenced, 0, 1, delays.MakeMessage());
             },
@@ -279,7 +279,7 @@ void ENet(benchmark::State& state)
     BadLine<ENetAddress>::mIsBad = true;
     for (auto _ : state)
     {
-        const std::int64_t processorTime = Play(
+        const int64_t processorTime = Play(
             [&](int peer) {
                 const ByteVector message = delays.MakeMessage();
                 enet_host_broadcast(
@@ -303,7 +303,7 @@ BENCHMARK(ENet)->Iterations(1)->Unit(benchmark::kSecond);
 }
 
 /// Takes the place of the library's own, so that ENet reads from a line as bad as ours.
-extern "C" int enet_socket_receive(ENetSocket socket, ENetAddress* address, ENetBuffer* buffers, std::size_t)
+extern "C" int enet_socket_receive(ENetSocket socket, ENetAddress* address, ENetBuffer* buffers, size_t)
 {
     static std::map<ENetSocket, BadLine<ENetAddress>> lines;
     ByteVector datagram;
@@ -317,7 +317,7 @@ extern "C" int enet_socket_receive(ENetSocket socket, ENetAddress* address, ENet
         {
             return false;
         }
-        bytes.resize(static_cast<std::size_t>(size));
+        bytes.resize(static_cast<size_t>(size));
         sender = {from.sin_addr.s_addr, ntohs(from.sin_port)};
         return true;
     };

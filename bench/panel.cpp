@@ -45,7 +45,9 @@ void NothingChanges(benchmark::State& state)
 {
     FullScreen screen;
     for (auto _ : state)
+    {
         screen.Frame();
+    }
 }
 
 void OneLabelChanges(benchmark::State& state)

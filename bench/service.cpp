@@ -32,8 +32,7 @@ struct Caller
     template<class Method> void Send(const auto&... parameters)
     {
         Message request = Message::Request();
-        WriteAll(request, std::uint8_t(Method::ProtocolId | OnlineKit::RequestBit), 1u, Method::Id,
-                 parameters...);
+        WriteAll(request, uint8_t(Method::ProtocolId | OnlineKit::RequestBit), 1u, Method::Id, parameters...);
         sentAt.push_back(Clock::now());
         sock::Send(socket, request.Seal().data(), int(request.GetBytes().size()));
     }
@@ -113,9 +112,9 @@ void SendMixedCall(Caller& caller, std::mt19937& random)
     case 3:
         return caller.Send<Methods::RequestFriendship>(NameOf(other - 1));
     case 4:
-        return caller.Send<Methods::ListRelationships>(std::uint8_t(2));
+        return caller.Send<Methods::ListRelationships>(uint8_t(2));
     default:
-        return caller.Send<Methods::GetPlayerStats>(1u, other, std::uint8_t(1));
+        return caller.Send<Methods::GetPlayerStats>(1u, other, uint8_t(1));
     }
 }
 
@@ -131,7 +130,9 @@ void ThousandPlayers(benchmark::State& state)
     Service service({folder, "127.0.0.1", 0, 10'000}); // fewer rounds, or setting up takes minutes
     std::jthread serving([&](std::stop_token stop) {
         while (!stop.stop_requested())
+        {
             service.Run(10);
+        }
     });
 
     Poller poller;
@@ -142,25 +143,29 @@ void ThousandPlayers(benchmark::State& state)
     for (Caller& caller : callers)
     {
         // Each from an address of its own: one may not make so many accounts.
-        const auto number = std::uint32_t(&caller - callers.data());
+        const auto number = uint32_t(&caller - callers.data());
         const sockaddr_in own{AF_INET, 0, {htonl(0x7F010000 + number)}, {}};
         bind(caller.socket, reinterpret_cast<const sockaddr*>(&own), sizeof own);
         sock::Connect(caller.socket, {0x0100007F, service.GetPort()});
         poller.Add(caller.socket, [&] {
-            std::uint8_t bytes[65536];
+            uint8_t bytes[65536];
             caller.received.Add(
-                {bytes, std::size_t(std::max(0, sock::Receive(caller.socket, bytes, sizeof bytes)))});
+                {bytes, size_t(std::max(0, sock::Receive(caller.socket, bytes, sizeof bytes)))});
             for (Message frame; caller.received.Take(frame);)
             {
                 if (frame.GetBytes()[0] == OnlineKit::Push)
+                {
                     continue;
+                }
                 if (&caller != &newcomer)
+                {
                     delays.push_back(
                         std::chrono::duration<double, std::milli>(Clock::now() - caller.sentAt.front())
                             .count());
+                }
                 caller.sentAt.pop_front();
-                std::uint8_t protocol = 0;
-                std::uint32_t call = 0, method = 0;
+                uint8_t protocol = 0;
+                uint32_t call = 0, method = 0;
                 OnlineKit::ResultCode code{};
                 ReadAll(frame, protocol, call, code, method);
                 refusals += code != Result::Success;
@@ -173,12 +178,16 @@ void ThousandPlayers(benchmark::State& state)
         caller.LogIn(name, DigestOf(0));
     }
     while (delays.size() < 3 * Players)
+    {
         poller.Wait(10);
+    }
     for (int i = 0; i < Hosts; ++i)
     {
         const auto await = [&] {
             while (!callers[i].sentAt.empty())
+            {
                 poller.Wait(10);
+            }
         };
         callers[i].Offer(i % 10);
         await();
@@ -188,7 +197,9 @@ void ThousandPlayers(benchmark::State& state)
         await();
     }
     if (refusals > 0)
+    {
         state.SkipWithError("The service refused an account or a game");
+    }
 
     clockid_t serviceClock{};
     pthread_getcpuclockid(serving.native_handle(), &serviceClock);
@@ -209,7 +220,9 @@ void ThousandPlayers(benchmark::State& state)
         {
             const double due = std::chrono::duration<double>(Clock::now() - start).count() * CallsPerSecond;
             for (; sent < std::min<double>(due, CallsPerSecond * Seconds); ++sent)
+            {
                 SendMixedCall(callers[random() % Players], random);
+            }
             if (newcomer.sentAt.empty()) // a new password each time, or the service would know its hash
             {
                 const String old = DigestOf(logins), fresh = DigestOf(++logins);

@@ -25,18 +25,26 @@ void Skirmish(benchmark::State& state)
             const float edge = side ? 100.0f : -100.0f;
             Player* player = match->GetPlayer(side);
             if (player->GetSquads().empty())
+            {
                 match->AddEntity("ebps\\headquarters", side, edge, edge);
+            }
             for (int i = 0; int(player->GetEntities().size()) < perSide; ++i)
+            {
                 match->AddSquad(i % 5 == 4 ? "sbps\\tank" : "sbps\\rifles", side,
                                 edge * 0.7f + float(i % 16) * 8 - 60, edge * 0.6f + float(i / 16) * 8);
+            }
         }
     };
     for (int i = 0; i < 40; ++i)
+    {
         match->AddEntity("ebps\\rock", -1, float((i * 37) % 120 - 60), float((i * 53) % 130 - 65));
+    }
     for (auto _ : state)
     {
         if (match->world->GetCurrentFrame() % 80 == 0)
+        {
             fill();
+        }
         if (match->world->GetCurrentFrame() % 8 == 0)
         {
             Think(*match, 0);
@@ -53,11 +61,15 @@ void OneClick(benchmark::State& state)
 {
     Match match;
     for (int i = 0; i < 150; ++i)
+    {
         match.AddEntity("ebps\\rock", -1, float((i * 97) % 400 - 200), float((i * 53) % 170 + 10));
+    }
     std::vector<WorldCommandReceiver*> squads;
     for (int i = 0; i < int(state.range(0)); ++i)
+    {
         squads.push_back(match.AddSquad(i % 5 ? "sbps\\rifles" : "sbps\\tank", 0, float(i % 10) * 9 - 40,
                                         float(i / 10) * -9 - 40));
+    }
     match.Run(1);
     int click = 0;
     for (auto _ : state)

@@ -5,4 +5,4 @@ cd "$(dirname "$0")/.."
 mode=(-i)
 [ "${1:-}" != --check ] || mode=(--dry-run --Werror)
 find src tests bench cmake tools \( -name '*.cpp' -o -name '*.h' \) -print0 |
-    xargs -0 -n 40 -P "$(nproc)" clang-format "${mode[@]}"
+    xargs -0 -n 40 -P "$(nproc)" clang-format-16 "${mode[@]}"

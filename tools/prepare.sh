@@ -2,7 +2,7 @@
 # person who typed "sudo" owns this folder. `packages`, if it is set before, names fewer.
 
 [ -n "${packages[*]-}" ] || packages=(
-    g++ cmake ninja-build ccache mold pkg-config clang-format
+    g++ cmake ninja-build ccache mold pkg-config clang-format-16
     libsdl2-dev libepoxy-dev libopenal-dev libsndfile1-dev libfreetype-dev libfontconfig-dev
     zlib1g-dev liblua5.1-0-dev libjpeg62-turbo-dev libssl-dev libbullet-dev libsqlite3-dev
     libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev

@@ -41,7 +41,7 @@ public:
     virtual Service GetService() const = 0;
     virtual void Connect() = 0;
     virtual void Login(const std::u16string& name, const std::u16string& passwordHash) = 0;
-    virtual std::uint64_t GetUserId() const = 0; // 0: no profile is selected
+    virtual uint64_t GetUserId() const = 0; // 0: no profile is selected
 
     /// What other machines compare before they join.
     virtual void SetVersionInfo(const Net::ModInfo& version) = 0;

@@ -53,7 +53,7 @@ bool StartMod(bool isDeveloper)
     }
     Plat::Options::Get("mod", mod);
 
-    constexpr std::uint32_t fullRate = 44100;
+    constexpr uint32_t fullRate = 44100;
     const bool isFastLoad = Plat::Options::Exist("fastload");
     QualitySettings quality;
     quality.lowSound = isFastLoad || SystemConfig::GetSetting("SoundFrequency") < fullRate;
@@ -108,8 +108,8 @@ bool IsAllowedByParents()
 
 bool HasEnoughMemory()
 {
-    constexpr std::uint32_t leastPhysical = 500, leastTogether = 1100; // MB
-    std::uint32_t physical = 0, pagefile = 0, addresses = 0;
+    constexpr uint32_t leastPhysical = 500, leastTogether = 1100; // MB
+    uint32_t physical = 0, pagefile = 0, addresses = 0;
     const bool isPhysicalKnown = Plat::System::GetPhysicalMemoryTotal(physical);
     const bool isPagefileKnown = Plat::System::GetPagefileMemoryTotal(pagefile);
     Plat::System::GetVirtualAddressSpaceTotal(addresses);

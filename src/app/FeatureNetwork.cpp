@@ -154,11 +154,11 @@ void FeatureNetwork::Login(const std::u16string& name, const std::u16string& pas
     TheNetwork().GetAccountInterface()->LoginWithPasswordHash(Net::LocalController, name, passwordHash);
 }
 
-std::uint64_t FeatureNetwork::GetUserId() const
+uint64_t FeatureNetwork::GetUserId() const
 {
     Net::UserInfo user;
     TheNetwork().GetAccountInterface()->GetLocalUser(Net::LocalController, user);
-    return std::uint64_t(user.id);
+    return uint64_t(user.id);
 }
 
 void FeatureNetwork::SetVersionInfo(const Net::ModInfo& version)
@@ -233,15 +233,15 @@ void FeatureNetwork::ReportResults(const Net::MatchResults& results)
 }
 
 void HvnUpdateSlotRankBehavior::UpdateSlotRank(const Net::SlotInfo& slot, const Net::UserStats& stats,
-                                               std::uint8_t& level, std::uint8_t& matchType)
+                                               uint8_t& level, uint8_t& matchType)
 {
     Net::MatchInfo match;
     if (!slot.HasRank() || !mLobby.GetMatchInfo(match))
     {
         return;
     }
-    matchType = std::uint8_t(match.matchType);
-    std::uint32_t highest = 1;
+    matchType = uint8_t(match.matchType);
+    uint32_t highest = 1;
     for (const Net::StatsEntry& entry : stats.entries)
     {
         if (entry.army == slot.army && entry.matchType == matchType)
@@ -249,5 +249,5 @@ void HvnUpdateSlotRankBehavior::UpdateSlotRank(const Net::SlotInfo& slot, const 
             highest = std::max(highest, entry.level);
         }
     }
-    level = std::uint8_t(highest);
+    level = uint8_t(highest);
 }

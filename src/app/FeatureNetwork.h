@@ -22,7 +22,7 @@ public:
     Service GetService() const override;
     void Connect() override;
     void Login(const std::u16string& name, const std::u16string& passwordHash) override;
-    std::uint64_t GetUserId() const override;
+    uint64_t GetUserId() const override;
     void SetVersionInfo(const Net::ModInfo& version) override;
     Net::StatsInterface* GetStatistics() override;
 
@@ -42,8 +42,8 @@ class HvnUpdateSlotRankBehavior : public Net::UpdateSlotRankBehavior
 public:
     explicit HvnUpdateSlotRankBehavior(Net::MatchInterface& lobby) : mLobby(lobby) {}
 
-    void UpdateSlotRank(const Net::SlotInfo& slot, const Net::UserStats& stats, std::uint8_t& level,
-                        std::uint8_t& matchType) override;
+    void UpdateSlotRank(const Net::SlotInfo& slot, const Net::UserStats& stats, uint8_t& level,
+                        uint8_t& matchType) override;
 
 private:
     Net::MatchInterface& mLobby;

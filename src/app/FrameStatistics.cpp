@@ -8,7 +8,7 @@
 
 namespace
 {
-enum Channel : std::size_t
+enum Channel : size_t
 {
     FrameRate,
     Triangles,
@@ -79,7 +79,7 @@ FrameStatistics::~FrameStatistics()
     }
 }
 
-void FrameStatistics::Submit(std::size_t channel, double value)
+void FrameStatistics::Submit(size_t channel, double value)
 {
     StatGraph::ChannelSubmit(mChannels[channel], float(value));
 }
@@ -102,7 +102,7 @@ void FrameStatistics::SubmitRendering(const Sections& sections)
         Submit(DynamicVertices, frame.dynamicVertices);
         Submit(SkinnedVertices, frame.skinnedVertices);
 
-        const auto ask = [&](std::size_t channel, int query) { // queries are slow: only for shown channels
+        const auto ask = [&](size_t channel, int query) { // queries are slow: only for shown channels
             const bool isSeen = StatGraph::ChannelEnabled(mChannels[channel]);
             Submit(channel, isSeen ? double(device->Query(query)) : 0);
         };

@@ -42,9 +42,9 @@ public:
     void EndFrame(float gameDelta);
 
 private:
-    static constexpr std::size_t ChannelCount = 24;
+    static constexpr size_t ChannelCount = 24;
 
-    void Submit(std::size_t channel, double value);
+    void Submit(size_t channel, double value);
 
     PerfBlock mFrame{"frameTotal"};
     PerfBlock mSection;

@@ -30,7 +30,7 @@ public:
     virtual void Quit() = 0;
 
     /// Called after Begin when a match could not be started: tells the player why, by a GameInfo::Reason.
-    virtual void ShowStartFailure(std::int32_t /*reason*/) {}
+    virtual void ShowStartFailure(int32_t /*reason*/) {}
 
     /// The player has won a campaign: the next Begin shows its end. False: these menus can't, and the program
     /// ends.

@@ -24,7 +24,7 @@ GameApp::GameApp() : mData(std::make_unique<GameAppData>())
     dbCrashSetVersion(Fault::Format("%s.%s", BuildInfo::Name, BuildInfo::Number));
     mData->recorder = std::make_unique<GameRecorder>();
     mData->renderProxy = std::make_unique<RenderProxyImp>();
-    mData->random.SetSeed(std::uint32_t(Plat::Time::GetCycle()));
+    mData->random.SetSeed(uint32_t(Plat::Time::GetCycle()));
     mData->profileObserver.onActivated = [this] { return OnProfileSelected(); };
     mData->profileObserver.onReleased = [this] { OnProfileReleased(); };
     StartupSteps::Register(*this);
@@ -146,7 +146,7 @@ bool GameApp::StartFrontEnd()
 
     constexpr FrontEnd::StartType startTypes[] = {FrontEnd::ProgramStart, FrontEnd::DeviceChanged,
                                                   FrontEnd::SettingsChanged, FrontEnd::ModChanged};
-    const auto mode = std::size_t(mData->restartMode);
+    const auto mode = size_t(mData->restartMode);
     if (mode >= std::size(startTypes) || !mData->frontEnd->Begin(startTypes[mode], nullptr))
     {
         ShutFrontEnd();

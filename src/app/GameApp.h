@@ -98,7 +98,7 @@ public:
     bool StartPlayback(const std::u16string& path, bool requestStart = true);
 
     bool SaveReplay(std::string& path, const std::u16string& name) override;
-    bool SaveGame(const std::u16string& title, std::uint32_t type, ScenarioDesc& out) override;
+    bool SaveGame(const std::u16string& title, uint32_t type, ScenarioDesc& out) override;
 
     void SetScenarioRecord(const ScenarioDesc& save) override;
 
@@ -176,7 +176,7 @@ private:
     void EndRecordings();
     void LeaveMatch(bool keepCampaign);
     void LeaveForMenus(int startType, const void* data);
-    void FailStart(std::int32_t reason);
+    void FailStart(int32_t reason);
     static void BlankScreen();
 
     bool OnInput(const Plat::InputEvent& event, bool taken);

@@ -106,7 +106,7 @@ struct GameAppData
 
     bool renderUi = true; // screens are updated and drawn
     bool renderWorld = true;
-    std::uint32_t renderedFrames = 0;
+    uint32_t renderedFrames = 0;
     bool frontEndScreen = true; // the menus don't cover the screen: it is cleared first
 
     Random random{4};

@@ -89,7 +89,7 @@ bool GameApp::Update()
     if (IsMatchRunning())
     {
         statistics.SubmitSimulation(mData->gameObj->GetWorld()->GetTickCount());
-        mData->gameObj->GetPerformanceRecorder().AddFrame(std::uint32_t(simulationFrames),
+        mData->gameObj->GetPerformanceRecorder().AddFrame(uint32_t(simulationFrames),
                                                           float(sections.GetDisplayTime()), gameDelta);
     }
     if (std::exchange(mIsFirstFrame, false))

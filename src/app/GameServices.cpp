@@ -60,7 +60,7 @@ int GameApp::FindEditionIndex(std::string_view name)
 int GameApp::ChooseFEBackground()
 {
     Random random(4);
-    random.SetSeed(std::uint32_t(Plat::Time::GetTimeMilliseconds()));
+    random.SetSeed(uint32_t(Plat::Time::GetTimeMilliseconds()));
     mData->feBackgroundEdition = random.GetMax(int(std::size(Editions)));
     return mData->feBackgroundEdition;
 }
@@ -81,7 +81,7 @@ bool GameApp::StartPlayback(const std::u16string& path, bool requestStart)
         dbTimeStampedTracefAux("APP -- the scenario of the replay %s is missing", path);
         return false;
     }
-    const std::uint32_t frames = mData->recorder->OpenPlayback(file, info);
+    const uint32_t frames = mData->recorder->OpenPlayback(file, info);
     if (frames == 0)
     {
         return false;
@@ -122,7 +122,7 @@ bool GameApp::SaveReplay(std::string& path, const std::u16string& name)
 
 // Saved games ---------------------------------------------------------------------------------------------
 
-bool GameApp::SaveGame(const std::u16string& title, std::uint32_t type, ScenarioDesc& out)
+bool GameApp::SaveGame(const std::u16string& title, uint32_t type, ScenarioDesc& out)
 {
     out = ScenarioDesc::Null();
     GameObj* match = mData->gameObj.get();

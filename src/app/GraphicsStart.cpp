@@ -20,7 +20,7 @@ namespace
 constexpr int nullDeviceClass = 5;
 constexpr int titleText = 2855;
 constexpr const char* deviceKey = "screendevice";
-constexpr std::uint32_t safeWidth = 1024, safeHeight = 768;
+constexpr uint32_t safeWidth = 1024, safeHeight = 768;
 
 std::u16string GetMarkerPath()
 {
@@ -38,7 +38,7 @@ bool Fail(int text, const std::string& trace)
 
 void GraphicsStart::GammaCallback::Apply()
 {
-    const std::uint32_t step = SystemConfig::GetSetting("ScreenGamma");
+    const uint32_t step = SystemConfig::GetSetting("ScreenGamma");
     if (sp::Device* device = sp::Device::Instance(); device && step != SystemConfig::NoValue)
     {
         device->SetGamma(float(step) / 10 + 0.7f);
@@ -91,8 +91,8 @@ void GraphicsStart::ReadSavedChoice()
     saved.width = SystemConfig::GetSetting("width");
     saved.height = SystemConfig::GetSetting("height");
     saved.multisample = SystemConfig::GetSetting("AntiAliasing");
-    const std::uint32_t needed[] = {saved.width, saved.height, saved.multisample,
-                                    SystemConfig::GetSetting("ScreenGamma")};
+    const uint32_t needed[] = {saved.width, saved.height, saved.multisample,
+                               SystemConfig::GetSetting("ScreenGamma")};
     if (hasDevice && std::count(std::begin(needed), std::end(needed), SystemConfig::NoValue) == 0)
     {
         mChoice = saved;
@@ -124,7 +124,7 @@ bool GraphicsStart::Start()
     }
     sp::Device& device = *sp::Device::Instance();
     mChoice.multisample =
-        std::min(mChoice.multisample, std::uint32_t(std::max(device.GetInfo().maxMultisample, 0)));
+        std::min(mChoice.multisample, uint32_t(std::max(device.GetInfo().maxMultisample, 0)));
     if (isAutomatic)
     {
         ChooseResolution(device);
@@ -149,7 +149,7 @@ bool GraphicsStart::ChooseAutomatically(const std::vector<sp::DeviceInfo>& devic
     dbTimeStampedTracefAux("GRAPHICSSETUP -- quality chosen for \"%s\", speed %d of 5, %d MB",
                            device->description, device->tier, device->videoMemoryMB);
     mChoice.device = device->name;
-    mChoice.multisample = std::uint32_t(settings[GraphicsSettings::AntiAliasing]);
+    mChoice.multisample = uint32_t(settings[GraphicsSettings::AntiAliasing]);
     settings.Store();
     return true;
 }
@@ -187,12 +187,12 @@ void GraphicsStart::ChooseResolution(const sp::Device& device)
         return;
     }
     const float aspect = float(desktopWidth) / float(desktopHeight);
-    std::uint32_t heights[] = {768, 720, 600, 1024, 960, 864, 900, 1050, 1200, 1080, 1152, 1600, 2048};
+    uint32_t heights[] = {768, 720, 600, 1024, 960, 864, 900, 1050, 1200, 1080, 1152, 1600, 2048};
     if (device.GetInfo().tier == 0)
     {
         std::sort(std::begin(heights), std::end(heights));
     }
-    for (const std::uint32_t height : heights)
+    for (const uint32_t height : heights)
     {
         for (const float tolerance : {0.01f, 0.1f, 0.2f, 0.3f})
         {
@@ -262,7 +262,7 @@ bool GraphicsStart::SetMode(sp::Device& device)
         Plat::Window::SetFullscreenSize(int(mode.width), int(mode.height));
     }
     mode.flags |= 15;
-    mode.windowFlags = (mode.windowFlags & ~1u) | std::uint32_t(mChoice.isWindowed);
+    mode.windowFlags = (mode.windowFlags & ~1u) | uint32_t(mChoice.isWindowed);
     mode.multisample = mChoice.multisample;
     return device.SetMode(mode) || FallBack(device, mode);
 }

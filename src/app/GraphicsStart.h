@@ -31,15 +31,15 @@ private:
     struct DisplayChoice
     {
         std::string device;
-        std::uint32_t width = 1024, height = 768;
+        uint32_t width = 1024, height = 768;
         bool isWindowed = false;
-        std::uint32_t multisample = 0;
+        uint32_t multisample = 0;
     };
 
     class GammaCallback : public SystemConfig::Callback
     {
     public:
-        void OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t) override { Apply(); }
+        void OnSettingChanged(Dictionary::Key, uint32_t, uint32_t) override { Apply(); }
         void Apply();
     };
 

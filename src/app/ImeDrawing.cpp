@@ -115,7 +115,7 @@ bool ImeDrawing::ReadStyle()
     }
     for (const ByteSetting& setting : bytes)
     {
-        std::int32_t value;
+        int32_t value;
         if (!LCGetInt(file, setting.key, value) || value < 0 || value > 255)
         {
             return false;

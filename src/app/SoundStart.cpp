@@ -24,7 +24,7 @@ float GetVolume(const char* setting)
 class SoundCallback : public SystemConfig::Callback
 {
 public:
-    void OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t) override { Apply(); }
+    void OnSettingChanged(Dictionary::Key, uint32_t, uint32_t) override { Apply(); }
 
     void Apply()
     {
@@ -53,7 +53,7 @@ State& TheState()
 
 bool IsWanted()
 {
-    std::int32_t isEnabled = 1;
+    int32_t isEnabled = 1;
     AppConfigFiles::Get()->user.GetInt("sound_enabled", isEnabled);
     return isEnabled == 1 && !Plat::Options::Exist("nosound");
 }
@@ -66,7 +66,7 @@ SoundSettings::Machine Measure()
 }
 
 /// The driver's number for the arrangement of speakers that the player chose.
-int GetSpeakerCode(std::uint32_t arrangement)
+int GetSpeakerCode(uint32_t arrangement)
 {
     switch (arrangement)
     {
@@ -95,14 +95,14 @@ bool HasSavedSound()
 /// Where nothing is stored yet, or when the machine is to be judged anew, the choice is stored.
 SoundSettings::Choice ReadSettings()
 {
-    constexpr std::uint32_t unknownArrangement = 7;
+    constexpr uint32_t unknownArrangement = 7;
     const SoundSettings::Machine machine = Measure();
     SoundSettings::Choice choice = SoundSettings::Choose(machine);
     const bool isAutomatic = GraphicsSetup::UseAutomaticSettings() || !HasSavedSound();
     if (isAutomatic)
     {
-        SystemConfig::SetSetting({{KeyOf("SoundVoices"), std::uint32_t(choice.voices)},
-                                  {KeyOf("SoundFrequency"), std::uint32_t(choice.rate)},
+        SystemConfig::SetSetting({{KeyOf("SoundVoices"), uint32_t(choice.voices)},
+                                  {KeyOf("SoundFrequency"), uint32_t(choice.rate)},
                                   {KeyOf("SoundConfig"), unknownArrangement}});
     }
     else
@@ -120,7 +120,7 @@ SoundSettings::Choice ReadSettings()
     }
     else if (isAutomatic || machine.processors < 2)
     {
-        SystemConfig::SetSetting(KeyOf("envReverbChannels"), std::uint32_t(choice.reverbChannels));
+        SystemConfig::SetSetting(KeyOf("envReverbChannels"), uint32_t(choice.reverbChannels));
     }
     return choice;
 }
@@ -148,7 +148,7 @@ tonekit::Setup MakeSetup(int voices)
 /// Percent in the file; 100 when it says nothing sensible.
 float ReadMix(const char* key)
 {
-    std::int32_t percent = 100;
+    int32_t percent = 100;
     AppConfigFiles::Get()->application.GetInt(key, percent);
     return float(percent < 1 ? 100 : percent) / 100;
 }
@@ -156,11 +156,11 @@ float ReadMix(const char* key)
 
 int SoundSettings::GetVoiceCount()
 {
-    const std::uint32_t stored = SystemConfig::GetSetting("SoundVoices");
+    const uint32_t stored = SystemConfig::GetSetting("SoundVoices");
     const int voices = stored <= 32 ? 32 : stored < 128 || stored == SystemConfig::NoValue ? 64 : 128;
-    if (stored != std::uint32_t(voices))
+    if (stored != uint32_t(voices))
     {
-        SystemConfig::SetSetting(KeyOf("SoundVoices"), std::uint32_t(voices));
+        SystemConfig::SetSetting(KeyOf("SoundVoices"), uint32_t(voices));
     }
     return voices;
 }

@@ -63,7 +63,7 @@ bool AddUserFolders()
 
 void StartThreads()
 {
-    const std::uint32_t processors = Plat::GetLogicalProcessorCount();
+    const uint32_t processors = Plat::GetLogicalProcessorCount();
     dbTimeStampedTracefAux("%d Logical Processors detected", processors);
     if (Plat::Options::Exist("nomultithreading") ||
         (!Plat::Options::Exist("multithreading") && processors < 2))
@@ -86,7 +86,7 @@ public:
         {
             return;
         }
-        std::int32_t place[4];
+        int32_t place[4];
         for (int i = 0; i < 4; ++i)
         {
             if (!AppConfigFiles::Get()->user.GetInt(keys[i], place[i]))

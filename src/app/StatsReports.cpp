@@ -28,7 +28,7 @@
 namespace
 {
 // What the policy asks for or leaves out.
-enum Policy : std::uint32_t
+enum Policy : uint32_t
 {
     FillMatch = 0x100,
     FillComputer = 0x200,
@@ -41,14 +41,14 @@ enum Policy : std::uint32_t
     SkipOperations = 0x400000
 };
 
-constexpr std::uint32_t reportVersion = 2;
-constexpr std::uint32_t applicationVersion = 600;
+constexpr uint32_t reportVersion = 2;
+constexpr uint32_t applicationVersion = 600;
 
 /// One table of a report; its columns are made before its row.
 class Table
 {
 public:
-    Table(Net::StatsInterface& stats, std::int32_t parent, const char* name)
+    Table(Net::StatsInterface& stats, int32_t parent, const char* name)
         : mStats(stats), mId(stats.AddTable(parent, name))
     {}
 
@@ -62,14 +62,14 @@ public:
         }
     }
 
-    void Set(std::string_view name, std::int64_t value) { mStats.SetInt(Find(name), std::int32_t(value)); }
-    void Set64(std::string_view name, std::uint64_t value) { mStats.SetUnsignedInt64(Find(name), value); }
+    void Set(std::string_view name, int64_t value) { mStats.SetInt(Find(name), int32_t(value)); }
+    void Set64(std::string_view name, uint64_t value) { mStats.SetUnsignedInt64(Find(name), value); }
     void SetText(std::string_view name, std::string_view value) { mStats.SetString(Find(name), value); }
 
-    std::int32_t GetId() const { return mId; }
+    int32_t GetId() const { return mId; }
 
 private:
-    std::int32_t Find(std::string_view name) const
+    int32_t Find(std::string_view name) const
     {
         const auto found = std::find_if(mColumns.begin(), mColumns.end(),
                                         [&](const auto& column) { return column.first == name; });
@@ -77,13 +77,13 @@ private:
     }
 
     Net::StatsInterface& mStats;
-    std::int32_t mId;
-    std::vector<std::pair<std::string_view, std::int32_t>> mColumns;
+    int32_t mId;
+    std::vector<std::pair<std::string_view, int32_t>> mColumns;
 };
 
-std::uint64_t GetMatchId(const GameInfo& info)
+uint64_t GetMatchId(const GameInfo& info)
 {
-    return std::uint64_t(info.statsMatchIdHigh) << 32 | info.statsMatchIdLow;
+    return uint64_t(info.statsMatchIdHigh) << 32 | info.statsMatchIdLow;
 }
 
 void AddMatchColumns(Table& match)
@@ -111,18 +111,18 @@ void AddComputerColumns(Table& computer)
 }
 
 /// One bit for each edition of the game whose campaign is here.
-std::uint32_t GetAvailableCampaigns()
+uint32_t GetAvailableCampaigns()
 {
-    std::uint32_t mask = 0;
+    uint32_t mask = 0;
     CampaignManager* campaigns = CampaignManager::Get();
-    for (std::size_t i = 0; campaigns && i < std::size(GameApp::Editions); ++i)
+    for (size_t i = 0; campaigns && i < std::size(GameApp::Editions); ++i)
     {
         mask |= campaigns->FindCampaignByName(GameApp::Editions[i]) ? 1u << i : 0;
     }
     return mask;
 }
 
-void FillMatchRow(Table& match, const GameAppData& data, std::uint32_t policy)
+void FillMatchRow(Table& match, const GameAppData& data, uint32_t policy)
 {
     const GameInfo& info = data.gameInfo;
     const GameInfo::PlayerSlot* local = info.FindLocalHuman();
@@ -134,7 +134,7 @@ void FillMatchRow(Table& match, const GameAppData& data, std::uint32_t policy)
     match.Set("PlayerCountHuman",
               info.CountPlayersOfType(GameInfo::LocalHuman) + info.CountPlayersOfType(GameInfo::RemoteHuman));
     match.Set("PlayerCount", info.CountPlayers());
-    match.Set64("LocalPlayerOnlineID", std::uint64_t(info.localStationId));
+    match.Set64("LocalPlayerOnlineID", uint64_t(info.localStationId));
     match.Set("StatsLevelInt", policy);
     match.Set("AvailableCampaigns", GetAvailableCampaigns());
     match.Set("GameLanguage", Dictionary::Instance().GetKey(AppConfigFiles::Get()->language).value);
@@ -149,8 +149,8 @@ void FillComputerRow(Table& computer)
     computer.Set("LogicalProcessorCount", Plat::GetLogicalProcessorCount());
     computer.Set("ProcessorSpeed", Plat::GetProcessorSpeed());
 
-    std::uint32_t number = 0, second = 0;
-    const std::pair<const char*, bool (*)(std::uint32_t&)> memory[] = {
+    uint32_t number = 0, second = 0;
+    const std::pair<const char*, bool (*)(uint32_t&)> memory[] = {
         {"PhysicalMemory", Plat::System::GetPhysicalMemoryTotal},
         {"AvailableMemory", Plat::System::GetPhysicalMemoryAvailable},
         {"VirtualMemory", Plat::System::GetVirtualAddressSpaceAvailable}};
@@ -188,7 +188,7 @@ void FillComputerRow(Table& computer)
     {
         computer.SetText("OSLanguage", text);
     }
-    if (std::uint64_t bytes = 0; Plat::System::GetFreeBytesAvailibleToUser(bytes))
+    if (uint64_t bytes = 0; Plat::System::GetFreeBytesAvailibleToUser(bytes))
     {
         computer.Set64("FreeHDSpace", bytes);
     }
@@ -200,7 +200,7 @@ const char* GetResultName(PlayerResult result)
 {
     constexpr const char* names[] = {"PS_DISCONNECTED", "PS_ABORTED", "PS_OUTOFSYNC", "PS_KILLED",
                                      "PS_KICKED",       "PS_WON",     "PS_PLAYING"};
-    const auto index = std::size_t(result);
+    const auto index = size_t(result);
     return index < std::size(names) ? names[index] : "unknown";
 }
 
@@ -257,7 +257,7 @@ private:
         return hasProfiles && slot.profileId == 0;
     }
 
-    void FindLocalTeam(std::uint64_t userId)
+    void FindLocalTeam(uint64_t userId)
     {
         for (const GameInfo::PlayerSlot& slot : mInfo.players)
         {
@@ -290,7 +290,7 @@ private:
         const auto trace = [&](const std::string& end) {
             dbTimeStampedTracefAux("ReportMatchResults - SimID:%u, raceID:%d, teamID:%d, uid:%u:%u, %s",
                                    slot.simPlayerId, slot.raceIndex, slot.team,
-                                   std::uint32_t(slot.profileId >> 32), std::uint32_t(slot.profileId), end);
+                                   uint32_t(slot.profileId >> 32), uint32_t(slot.profileId), end);
         };
         PlayerResult result = GetResult(slot);
         if (IsNobody(slot))
@@ -308,14 +308,14 @@ private:
             return;
         }
         trace(Fault::Format("result:%d:%s", int(result), GetResultName(result)));
-        results.players.push_back({UserId(slot.profileId), std::int32_t(result), std::uint8_t(slot.team),
-                                   std::uint8_t(slot.raceIndex), slot.simPlayerId});
+        results.players.push_back({UserId(slot.profileId), int32_t(result), uint8_t(slot.team),
+                                   uint8_t(slot.raceIndex), slot.simPlayerId});
     }
 
     const GameInfo& mInfo;
     DLLScoreInterface& mScore;
     bool mIsForced;
-    std::uint32_t mLocalTeam = std::numeric_limits<std::int32_t>::max();
+    uint32_t mLocalTeam = std::numeric_limits<int32_t>::max();
 };
 
 bool ReportMatchResults(const GameAppData& data)
@@ -383,9 +383,9 @@ bool ReportSimStats(const GameAppData& data)
 }
 }
 
-bool StatsReports::ShouldReportMatch(std::uint32_t policy, const GameInfo& info)
+bool StatsReports::ShouldReportMatch(uint32_t policy, const GameInfo& info)
 {
-    const std::uint32_t oneOf = policy & 0xFF;
+    const uint32_t oneOf = policy & 0xFF;
     if (oneOf == 0 || (oneOf > 1 && Crt::Rand() / (Crt::RandMax / int(oneOf)) != 0))
     {
         return false;
@@ -415,7 +415,7 @@ bool StatsReports::ReportGameStart(const GameAppData& data)
         dbTimeStampedTracefAux("ReportGameStartStats - no connection to server unable to report");
         return true;
     }
-    const std::uint32_t policy = stats->GetReportPolicy();
+    const uint32_t policy = stats->GetReportPolicy();
     if (!ShouldReportMatch(policy, info))
     {
         return false;
@@ -427,7 +427,7 @@ bool StatsReports::ReportGameStart(const GameAppData& data)
     Table computer(*stats, match.GetId(), "ComputerConfig");
     AddComputerColumns(computer);
 
-    std::uint32_t crc = 0;
+    uint32_t crc = 0;
     if (!stats->FinalizeSchema(crc) || !stats->BeginRow(match.GetId()))
     {
         return false;
@@ -465,7 +465,7 @@ void StatsReports::ReportMatch(GameAppData& data)
                                info.statsMatchIdLow);
         return;
     }
-    const bool isTracked = GetMatchId(info) != ~std::uint64_t(0);
+    const bool isTracked = GetMatchId(info) != ~uint64_t(0);
     if (info.gameType == GameInfo::Multiplayer || (info.gameType == GameInfo::Skirmish && isTracked))
     {
         info.statsReported = ReportMatchResults(data);
@@ -505,7 +505,7 @@ void StatsReports::ReportVersionInfo(const GameAppData& data)
                            version.modDllFile, version.isDevMode);
 }
 
-std::uint32_t StatsReports::CalculateFileCrc()
+uint32_t StatsReports::CalculateFileCrc()
 {
     const std::string path = Plat::File::GetPathExe() + "WorldKit.dll";
     const std::unique_ptr<ByteStream> file = FilePathHDRaw::UnaliasedFileOpen(path, StreamRead);
@@ -515,8 +515,8 @@ std::uint32_t StatsReports::CalculateFileCrc()
         return 0;
     }
     Crc32State state;
-    std::uint8_t block[4096];
-    while (const std::size_t size = file->Read(block, sizeof(block)))
+    uint8_t block[4096];
+    while (const size_t size = file->Read(block, sizeof(block)))
     {
         state.Add(block, size);
     }

@@ -10,7 +10,7 @@ namespace StatsReports
 {
 /// The low byte of the policy says how many starts there are to one that is reported: 0 none, 1 all. Further
 /// bits leave out kinds of matches.
-bool ShouldReportMatch(std::uint32_t policy, const GameInfo& info);
+bool ShouldReportMatch(uint32_t policy, const GameInfo& info);
 
 /// The match that has just started and, when the policy asks for it, the machine. False: nothing was sent.
 bool ReportGameStart(const GameAppData& data);
@@ -22,5 +22,5 @@ void ReportMatch(GameAppData& data);
 void ReportVersionInfo(const GameAppData& data);
 
 /// Of the file that stands for the build of the simulation. 0 when it is missing.
-std::uint32_t CalculateFileCrc();
+uint32_t CalculateFileCrc();
 }

@@ -72,7 +72,7 @@ void GameApp::ProcessTransition()
 
 void GameApp::StartGameByType()
 {
-    if (std::int32_t reason = 0; !mData->gameInfo.Validate(true, reason, false))
+    if (int32_t reason = 0; !mData->gameInfo.Validate(true, reason, false))
     {
         FailStart(reason);
         return;
@@ -163,7 +163,7 @@ void GameApp::GoOnWithCampaign()
         FailStart(GameInfo::InvalidScenario);
         return;
     }
-    const std::int32_t difficulty = mData->gameInfo.campaignDifficulty;
+    const int32_t difficulty = mData->gameInfo.campaignDifficulty;
     mData->gameInfo.SetupFromScenario(scenario);
     mData->gameInfo.campaignDifficulty = difficulty;
     mData->state = GameAppData::InFrontEnd;
@@ -328,7 +328,7 @@ void GameApp::LeaveForMenus(int startType, const void* data)
     mData->frontEnd->Begin(startType, data);
 }
 
-void GameApp::FailStart(std::int32_t reason)
+void GameApp::FailStart(int32_t reason)
 {
     LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
     AppNetwork::Get().LeaveMatch(); // the other players would wait for this machine

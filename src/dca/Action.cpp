@@ -11,13 +11,13 @@ namespace dca
 {
 namespace
 {
-constexpr std::uint32_t actionChunk = dbChannel("ACTN"), actionVersion = 3, firstUsableVersion = 2;
-constexpr std::uint32_t containerChunk = dbChannel("ACTC"), containerVersion = 1;
-constexpr std::uint32_t art = dbChannel("ART");
+constexpr uint32_t actionChunk = dbChannel("ACTN"), actionVersion = 3, firstUsableVersion = 2;
+constexpr uint32_t containerChunk = dbChannel("ACTC"), containerVersion = 1;
+constexpr uint32_t art = dbChannel("ART");
 
-constexpr std::uint32_t maxParameters = 128;
+constexpr uint32_t maxParameters = 128;
 
-int FindParameter(const CommandBP& blueprint, std::string_view name, std::size_t likely)
+int FindParameter(const CommandBP& blueprint, std::string_view name, size_t likely)
 {
     const auto& parameters = blueprint.parameters;
     if (likely < parameters.size() && parameters[likely].name == name)
@@ -29,7 +29,7 @@ int FindParameter(const CommandBP& blueprint, std::string_view name, std::size_t
     return found == parameters.end() ? -1 : int(found - parameters.begin());
 }
 
-std::shared_ptr<const CommandBP> FindBlueprint(const std::string& name, std::uint32_t parameterCount)
+std::shared_ptr<const CommandBP> FindBlueprint(const std::string& name, uint32_t parameterCount)
 {
     CommandBPDatabase* database = CommandBPDatabase::Instance();
     if (!database)
@@ -47,11 +47,11 @@ std::shared_ptr<const CommandBP> FindBlueprint(const std::string& name, std::uin
     return database->AddDummyCommand(name, parameterCount);
 }
 
-Command ReadCommand(Chunky& chunky, std::uint32_t version)
+Command ReadCommand(Chunky& chunky, uint32_t version)
 {
     std::string name, text;
     chunky.ReadString(name);
-    const std::uint32_t count = chunky.ReadCount(8);
+    const uint32_t count = chunky.ReadCount(8);
     if (count > maxParameters)
     {
         throw Chunky::Exception("command " + name + " has too many parameters", Chunky::Exception::BadData);
@@ -62,7 +62,7 @@ Command ReadCommand(Chunky& chunky, std::uint32_t version)
     const auto& parameters = command.blueprint->parameters;
     command.values.resize(parameters.size());
     std::vector<bool> isGiven(parameters.size());
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         std::string parameter;
         chunky.ReadString(parameter);
@@ -78,10 +78,10 @@ Command ReadCommand(Chunky& chunky, std::uint32_t version)
                 parameter, name);
             continue;
         }
-        command.values[std::size_t(at)] = Command::MakeValue(text);
-        isGiven[std::size_t(at)] = true;
+        command.values[size_t(at)] = Command::MakeValue(text);
+        isGiven[size_t(at)] = true;
     }
-    for (std::size_t i = 0; i < parameters.size(); ++i)
+    for (size_t i = 0; i < parameters.size(); ++i)
     {
         if (!isGiven[i])
         {
@@ -107,14 +107,14 @@ Action::Action(Key name, std::vector<Command> commands)
 bool Action::Load(Chunky& chunky)
 {
     const Chunky::ChunkHeader header = chunky.ReadDataChunk(actionChunk, actionVersion);
-    const std::uint32_t version = header.GetVersion();
+    const uint32_t version = header.GetVersion();
     if (version < firstUsableVersion)
     {
         chunky.PopChunk();
         return false;
     }
     std::vector<Command> commands;
-    for (std::uint32_t left = chunky.ReadCount(8); left > 0; --left)
+    for (uint32_t left = chunky.ReadCount(8); left > 0; --left)
     {
         commands.push_back(ReadCommand(chunky, version));
     }
@@ -126,7 +126,7 @@ bool Action::Load(Chunky& chunky)
 void Action::Save(Chunky& chunky) const
 {
     chunky.WriteDataChunkName(actionChunk, actionVersion, GetText(mName).data());
-    chunky.WriteU32(std::uint32_t(mCommands->size()));
+    chunky.WriteU32(uint32_t(mCommands->size()));
     for (const Command& command : *mCommands)
     {
         SaveCommand(command, chunky);
@@ -138,8 +138,8 @@ void Action::SaveCommand(const Command& command, Chunky& chunky)
 {
     const std::vector<CommandParameterBP>& parameters = command.blueprint->parameters;
     chunky.WriteString(std::string_view(command.GetName()));
-    chunky.WriteU32(std::uint32_t(parameters.size()));
-    for (std::size_t i = 0; i < parameters.size(); ++i)
+    chunky.WriteU32(uint32_t(parameters.size()));
+    for (size_t i = 0; i < parameters.size(); ++i)
     {
         chunky.WriteString(std::string_view(parameters[i].name));
         WriteKey(chunky, i < command.values.size() ? command.values[i].literal : Key::INVALID);
@@ -147,7 +147,7 @@ void Action::SaveCommand(const Command& command, Chunky& chunky)
     chunky.WriteF32(command.time);
 }
 
-const Command& Action::GetCommand(std::size_t index) const
+const Command& Action::GetCommand(size_t index) const
 {
     if (index >= GetCommandCount())
     {
@@ -168,7 +168,7 @@ bool Action::Precache(const char* source) const
     return succeeded;
 }
 
-void ActionContainer::CheckIndex(std::size_t index) const
+void ActionContainer::CheckIndex(size_t index) const
 {
     if (index >= mActions.size())
     {
@@ -181,16 +181,16 @@ void ActionContainer::AddAction(Action action)
     mActions.push_back(std::move(action));
 }
 
-void ActionContainer::SetAction(std::size_t index, Action action)
+void ActionContainer::SetAction(size_t index, Action action)
 {
     CheckIndex(index);
     mActions[index] = std::move(action);
 }
 
-void ActionContainer::RemoveAction(std::size_t index)
+void ActionContainer::RemoveAction(size_t index)
 {
     CheckIndex(index);
-    mActions.erase(mActions.begin() + std::ptrdiff_t(index));
+    mActions.erase(mActions.begin() + ptrdiff_t(index));
 }
 
 void ActionContainer::Clear()

@@ -40,8 +40,8 @@ public:
     Key GetName() const { return mName; }
     void SetName(Key name) { mName = name; }
     const std::vector<Command>& GetCommands() const { return *mCommands; }
-    std::size_t GetCommandCount() const { return mCommands->size(); }
-    const Command& GetCommand(std::size_t index) const; // fatal out of range
+    size_t GetCommandCount() const { return mCommands->size(); }
+    const Command& GetCommand(size_t index) const; // fatal out of range
 
     /// An ACTN chunk. Unknown commands and parameters are warned about; a broken chunk throws and changes
     /// nothing. False: the chunk is too old to be used.
@@ -64,8 +64,8 @@ class ActionContainer
 {
 public:
     void AddAction(Action action);
-    void SetAction(std::size_t index, Action action);
-    void RemoveAction(std::size_t index);
+    void SetAction(size_t index, Action action);
+    void RemoveAction(size_t index);
     void Clear();
 
     const std::vector<Action>& GetActions() const { return mActions; }
@@ -87,7 +87,7 @@ public:
     void Save(Chunky& chunky) const;
 
 private:
-    void CheckIndex(std::size_t index) const;
+    void CheckIndex(size_t index) const;
 
     std::vector<Action> mActions;
 };

@@ -8,9 +8,9 @@ namespace dca
 {
 namespace
 {
-constexpr std::uint32_t containerChunk = dbChannel("BBPC"), containerVersion = 1;
-constexpr std::uint32_t behaviourChunk = dbChannel("BVBP"), behaviourVersion = 2;
-constexpr std::uint32_t actionsChunk = dbChannel("BBPD"), actionsVersion = 1;
+constexpr uint32_t containerChunk = dbChannel("BBPC"), containerVersion = 1;
+constexpr uint32_t behaviourChunk = dbChannel("BVBP"), behaviourVersion = 2;
+constexpr uint32_t actionsChunk = dbChannel("BBPD"), actionsVersion = 1;
 
 /// "" names no action.
 Key ReadActionName(Chunky& chunky)
@@ -26,7 +26,7 @@ BehaviourBPContainer::BehaviourBPContainer(const BehaviourBPContainer& other, co
     : mBehaviours(other.mBehaviours), mConditions(other.mConditions, definition)
 {}
 
-void BehaviourBPContainer::CheckIndex(std::size_t index) const
+void BehaviourBPContainer::CheckIndex(size_t index) const
 {
     if (index >= mBehaviours.size())
     {
@@ -41,14 +41,14 @@ void BehaviourBPContainer::AddBehaviour(const BehaviourBP& behaviour)
     mBehaviours.push_back(behaviour);
 }
 
-void BehaviourBPContainer::SetBehaviour(std::size_t index, const BehaviourBP& behaviour)
+void BehaviourBPContainer::SetBehaviour(size_t index, const BehaviourBP& behaviour)
 {
     CheckIndex(index);
     mBehaviours[index] = behaviour;
     mConditions.SetCondition(int(index), behaviour.condition);
 }
 
-const BehaviourBP& BehaviourBPContainer::GetBehaviour(std::size_t index) const
+const BehaviourBP& BehaviourBPContainer::GetBehaviour(size_t index) const
 {
     CheckIndex(index);
     return mBehaviours[index];
@@ -105,7 +105,7 @@ BehaviourContainer::BehaviourContainer(Data& data, const BehaviourBPContainer& b
 
 void BehaviourContainer::StartTrue(Context& context)
 {
-    for (std::size_t i = 0; i < mBehaviours.GetBehaviourCount(); ++i)
+    for (size_t i = 0; i < mBehaviours.GetBehaviourCount(); ++i)
     {
         const ConditionBP& condition = mBehaviours.GetBehaviour(i).condition;
         if (!condition.terms.empty() && condition.Evaluate(mData))
@@ -117,11 +117,11 @@ void BehaviourContainer::StartTrue(Context& context)
 
 void BehaviourContainer::OnConditionChanged(Context* context, Data& data, int index, bool holds)
 {
-    if (!context || std::size_t(index) >= mBehaviours.GetBehaviourCount())
+    if (!context || size_t(index) >= mBehaviours.GetBehaviourCount())
     {
         return;
     }
-    const BehaviourBP& behaviour = mBehaviours.GetBehaviour(std::size_t(index));
+    const BehaviourBP& behaviour = mBehaviours.GetBehaviour(size_t(index));
     if (holds)
     {
         // What starts at an event is not stopped by anything, so it may not loop.

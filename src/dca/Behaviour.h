@@ -28,9 +28,9 @@ public:
     BehaviourBPContainer(const BehaviourBPContainer& other, const DataBP& definition);
 
     void AddBehaviour(const BehaviourBP& behaviour);
-    void SetBehaviour(std::size_t index, const BehaviourBP& behaviour);
-    const BehaviourBP& GetBehaviour(std::size_t index) const;
-    std::size_t GetBehaviourCount() const { return mBehaviours.size(); }
+    void SetBehaviour(size_t index, const BehaviourBP& behaviour);
+    const BehaviourBP& GetBehaviour(size_t index) const;
+    size_t GetBehaviourCount() const { return mBehaviours.size(); }
 
     /// After loading and after every change, before objects are made.
     void BuildDependencies() { mConditions.BuildDependencies(); }
@@ -41,7 +41,7 @@ public:
     void Save(Chunky& chunky) const;
 
 private:
-    void CheckIndex(std::size_t index) const;
+    void CheckIndex(size_t index) const;
 
     std::vector<BehaviourBP> mBehaviours;
     ConditionCollectionBP mConditions; // the owner index is the position of the behaviour

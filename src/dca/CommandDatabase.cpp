@@ -14,7 +14,7 @@ namespace dca
 {
 namespace
 {
-constexpr std::uint32_t art = dbChannel("ART");
+constexpr uint32_t art = dbChannel("ART");
 constexpr const char* tableName = "CommandBPDatabase";
 
 std::unique_ptr<CommandBPDatabase> theDatabase;
@@ -208,13 +208,13 @@ std::shared_ptr<const CommandBP> CommandBPDatabase::FindCommandBP(std::string_vi
 }
 
 std::shared_ptr<const CommandBP> CommandBPDatabase::AddDummyCommand(std::string_view name,
-                                                                    std::uint32_t parameterCount)
+                                                                    uint32_t parameterCount)
 {
     CommandBP dummy;
     dummy.name = name;
     dummy.help = "Dummy : command is missing from CommandBPDatabase.lua file.";
     dummy.parameters.resize(parameterCount);
-    for (std::uint32_t i = 0; i < parameterCount; ++i)
+    for (uint32_t i = 0; i < parameterCount; ++i)
     {
         dummy.parameters[i].name = "Parameter " + std::to_string(i);
     }

@@ -96,7 +96,7 @@ public:
     std::shared_ptr<const CommandBP> FindCommandBP(std::string_view name) const;
 
     /// Declares a command that an action names and the data file lacks.
-    std::shared_ptr<const CommandBP> AddDummyCommand(std::string_view name, std::uint32_t parameterCount);
+    std::shared_ptr<const CommandBP> AddDummyCommand(std::string_view name, uint32_t parameterCount);
 
     /// Replaces an earlier function of that name. A function whose parameters are not those of the
     /// declaration gets them by name. The answer is for UnregisterFunction; 0: no such command is declared.

@@ -10,7 +10,7 @@ namespace dca
 {
 namespace
 {
-constexpr std::uint32_t conditionChunk = dbChannel("CNBP"), conditionVersion = 3;
+constexpr uint32_t conditionChunk = dbChannel("CNBP"), conditionVersion = 3;
 
 /// Where the terms take their values from: a living object, or its definition.
 struct LiveValues
@@ -29,7 +29,7 @@ struct InitialValues
     float GetVariable(Key variable) const { return definition.GetVariableDefault(variable); }
 };
 
-bool CompareValues(float value, std::uint32_t comparison, float constant)
+bool CompareValues(float value, uint32_t comparison, float constant)
 {
     switch (comparison)
     {
@@ -112,9 +112,9 @@ bool AreSame(const SubCondition& a, const SubCondition& b)
     }
 }
 
-SubCondition ReadTerm(Chunky& chunky, std::uint32_t version)
+SubCondition ReadTerm(Chunky& chunky, uint32_t version)
 {
-    const std::uint32_t type = chunky.ReadU32();
+    const uint32_t type = chunky.ReadU32();
     const bool negate = version >= 2 && chunky.ReadBool();
     SubCondition term;
     if (type >= SubCondition::Event && type <= SubCondition::Range)
@@ -158,7 +158,7 @@ SubCondition SubCondition::InState(Key machine, Key state)
     return term;
 }
 
-SubCondition SubCondition::Compares(Key variable, std::uint32_t comparison, float constant)
+SubCondition SubCondition::Compares(Key variable, uint32_t comparison, float constant)
 {
     SubCondition term;
     term.type = Compare;
@@ -205,7 +205,7 @@ bool ConditionBP::IsSameAs(const ConditionBP& other) const
 
 void ConditionBP::Load(Chunky& chunky)
 {
-    const std::uint32_t version = chunky.ReadDataChunk(conditionChunk, conditionVersion).GetVersion();
+    const uint32_t version = chunky.ReadDataChunk(conditionChunk, conditionVersion).GetVersion();
     std::vector<SubCondition> loaded(chunky.ReadCount(4));
     for (SubCondition& term : loaded)
     {
@@ -222,7 +222,7 @@ void ConditionBP::Load(Chunky& chunky)
 void ConditionBP::Save(Chunky& chunky) const
 {
     chunky.WriteDataChunk(conditionChunk, conditionVersion);
-    chunky.WriteU32(std::uint32_t(terms.size()));
+    chunky.WriteU32(uint32_t(terms.size()));
     for (const SubCondition& term : terms)
     {
         chunky.WriteU32(term.type);

@@ -15,7 +15,7 @@ class DataBP;
 /// One term of a condition.
 struct SubCondition
 {
-    enum Type : std::uint32_t
+    enum Type : uint32_t
     {
         Never = 0,
         Event = 1,   // the event is being fired
@@ -25,7 +25,7 @@ struct SubCondition
     };
 
     /// The variable stands on the left.
-    enum Comparison : std::uint32_t
+    enum Comparison : uint32_t
     {
         Equal = 0,
         NotEqual = 1,
@@ -38,17 +38,17 @@ struct SubCondition
 
     static SubCondition OnEvent(Key event);
     static SubCondition InState(Key machine, Key state);
-    static SubCondition Compares(Key variable, std::uint32_t comparison, float constant);
+    static SubCondition Compares(Key variable, uint32_t comparison, float constant);
     static SubCondition InRange(Key variable, float minimum, float maximum);
 
-    std::uint32_t group = 0; // 0: the term must hold; else one of all such terms must
-    std::uint32_t type = Never;
+    uint32_t group = 0; // 0: the term must hold; else one of all such terms must
+    uint32_t type = Never;
     Key key;   // the event, the machine or the variable
     Key state; // the wanted one
     bool negate = false;
     float value = 0; // the constant, or the lower end of the range
     float maximum = 0;
-    std::uint32_t comparison = Always;
+    uint32_t comparison = Always;
 };
 
 /// A formula over the data of one object. Without terms it holds always.

@@ -60,15 +60,15 @@ void ConditionCollectionBP::BuildDependencies()
         return;
     }
     mDependents.assign(mDefinition->GetEntryCount(), {});
-    mInitialTruth = BitArray(std::uint32_t(mConditions.size()));
-    for (std::uint32_t i = 0; i < mConditions.size(); ++i)
+    mInitialTruth = BitArray(uint32_t(mConditions.size()));
+    for (uint32_t i = 0; i < mConditions.size(); ++i)
     {
         const ConditionBP& condition = mConditions[i].condition;
         for (const SubCondition& term : condition.terms)
         {
             if (const int id = FindEntryId(term); id >= 0)
             {
-                mDependents[std::size_t(id)].push_back(i);
+                mDependents[size_t(id)].push_back(i);
             }
         }
         mInitialTruth.Set(i, condition.EvaluateInitial(*mDefinition));
@@ -108,12 +108,12 @@ void ConditionCollection::Unbind(Data& data)
     }
 }
 
-void ConditionCollection::Callback::OnChanged(Context* context, Data& data, std::uint32_t entryId)
+void ConditionCollection::Callback::OnChanged(Context* context, Data& data, uint32_t entryId)
 {
     mOwner.OnDataChanged(context, data, entryId);
 }
 
-void ConditionCollection::OnDataChanged(Context* context, Data& data, std::uint32_t entryId)
+void ConditionCollection::OnDataChanged(Context* context, Data& data, uint32_t entryId)
 {
     if (mBlueprint.mIsDirty || entryId >= mBlueprint.mDependents.size())
     {
@@ -121,7 +121,7 @@ void ConditionCollection::OnDataChanged(Context* context, Data& data, std::uint3
     }
     const bool isEvent = entryId < mBlueprint.mDefinition->GetEvents().size();
     bool hasReported = false;
-    for (const std::uint32_t i : mBlueprint.mDependents[entryId])
+    for (const uint32_t i : mBlueprint.mDependents[entryId])
     {
         const ConditionCollectionBP::Entry& entry = mBlueprint.mConditions[i];
         const bool holds = entry.condition.Evaluate(data);

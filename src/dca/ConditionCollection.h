@@ -29,7 +29,7 @@ public:
     /// After loading and after every change: until then the conditions are not watched.
     void BuildDependencies();
 
-    std::size_t GetCount() const { return mConditions.size(); }
+    size_t GetCount() const { return mConditions.size(); }
 
 private:
     friend class ConditionCollection;
@@ -46,7 +46,7 @@ private:
     std::vector<Entry> mConditions;
     const DataBP* mDefinition;
     bool mIsDirty = true;
-    std::vector<std::vector<std::uint32_t>> mDependents; // conditions by entry id
+    std::vector<std::vector<uint32_t>> mDependents; // conditions by entry id
     BitArray mInitialTruth;
 };
 
@@ -76,13 +76,13 @@ private:
     {
     public:
         explicit Callback(ConditionCollection& owner) : mOwner(owner) {}
-        void OnChanged(Context* context, Data& data, std::uint32_t entryId) override;
+        void OnChanged(Context* context, Data& data, uint32_t entryId) override;
 
     private:
         ConditionCollection& mOwner;
     };
 
-    void OnDataChanged(Context* context, Data& data, std::uint32_t entryId);
+    void OnDataChanged(Context* context, Data& data, uint32_t entryId);
 
     const ConditionCollectionBP& mBlueprint;
     Callback mCallback;

@@ -15,7 +15,7 @@ namespace dca
 namespace
 {
 // Deeper than any sensible data goes: an action that starts itself at once ends here.
-constexpr std::size_t maxNesting = 64;
+constexpr size_t maxNesting = 64;
 
 constexpr DebugRender::Colour white = 0xFFFFFFFF;
 
@@ -37,7 +37,7 @@ public:
           mAllowsLooping(context.mTrigger && context.mTrigger->mAllowsLooping),
           mHasTransform(context.mTrigger && context.mTrigger->mHasTransform),
           mTransform(mHasTransform ? context.mTrigger->mTransform : Math::Identity43),
-          mDone(std::uint32_t(action.GetCommands().size())), mHasCommands(!action.GetCommands().empty())
+          mDone(uint32_t(action.GetCommands().size())), mHasCommands(!action.GetCommands().empty())
     {
         context.mPendingActions += mHasCommands;
     }
@@ -45,11 +45,8 @@ public:
     RunningAction(const RunningAction&) = delete;
     RunningAction& operator=(const RunningAction&) = delete;
 
-    static void* operator new(std::size_t bytes) { return GetActionMemory().allocate(bytes); }
-    static void operator delete(void* block, std::size_t bytes)
-    {
-        GetActionMemory().deallocate(block, bytes);
-    }
+    static void* operator new(size_t bytes) { return GetActionMemory().allocate(bytes); }
+    static void operator delete(void* block, size_t bytes) { GetActionMemory().deallocate(block, bytes); }
 
     int GetHandle() const { return mHandle; }
     bool AllowsLooping() const { return mAllowsLooping; }
@@ -67,14 +64,14 @@ public:
         VisitBindings([](UpdateBinding& binding) { binding.Stop(); });
         ForgetCommands();
     }
-    void Notify(std::uint8_t value)
+    void Notify(uint8_t value)
     {
         VisitBindings([=](UpdateBinding& binding) { binding.Notify(value); });
     }
     void Kill() { mIsKilled = true; }
 
     void StopLater() { mMustStop = !mIsKilled; }
-    void NotifyLater(std::uint8_t value)
+    void NotifyLater(uint8_t value)
     {
         mMustNotify = !mIsKilled;
         mNotifyValue = value;
@@ -96,7 +93,7 @@ private:
     /// A binding may add others, which are not visited.
     template<class Visit> void VisitBindings(const Visit& visit)
     {
-        for (std::size_t i = 0, count = mBindings.size(); i < count; ++i)
+        for (size_t i = 0, count = mBindings.size(); i < count; ++i)
         {
             if (mBindings[i])
             {
@@ -118,7 +115,7 @@ private:
     BitArray mDone;
     bool mHasCommands; // that have not run yet
     bool mIsKilled = false, mMustStop = false, mMustNotify = false;
-    std::uint8_t mNotifyValue = 0;
+    uint8_t mNotifyValue = 0;
 
     // Few actions have more bindings than there is room for here.
     alignas(void*) std::byte mBindingRoom[8 * sizeof(void*)];
@@ -158,7 +155,7 @@ private:
 void Context::RunningAction::UpdateBindings(float seconds)
 {
     const ExecutionScope scope(mContext, *this);
-    for (std::size_t i = 0, count = mBindings.size(); i < count && !mIsKilled; ++i)
+    for (size_t i = 0, count = mBindings.size(); i < count && !mIsKilled; ++i)
     {
         if (!mBindings[i]->Update(mContext, seconds))
         {
@@ -200,7 +197,7 @@ void Context::RunningAction::Advance(float seconds, bool immediateOnly)
         return;
     }
     bool haveAllRun = true;
-    for (std::uint32_t i = 0; i < mAction.GetCommandCount(); ++i)
+    for (uint32_t i = 0; i < mAction.GetCommandCount(); ++i)
     {
         const Command& command = mAction.GetCommand(i);
         const float due = command.time + mTimeOffset;
@@ -321,17 +318,17 @@ void Context::KillAll()
     }
 }
 
-void Context::BroadcastToBindings(std::uint8_t value)
+void Context::BroadcastToBindings(uint8_t value)
 {
     const VisitScope scope(*this);
     // By position: a binding may start further actions.
-    for (std::size_t i = 0; i < mRunning.size(); ++i)
+    for (size_t i = 0; i < mRunning.size(); ++i)
     {
         mIsDeferring ? mRunning[i]->NotifyLater(value) : mRunning[i]->Notify(value);
     }
 }
 
-void Context::NotifyActions(int handle, std::uint8_t value)
+void Context::NotifyActions(int handle, uint8_t value)
 {
     VisitActions(handle, [=](RunningAction& action) { action.Notify(value); });
 }
@@ -363,7 +360,7 @@ void Context::FetchForUpdate(int updatesBefore) const
 void Context::Update(float seconds)
 {
     const VisitScope scope(*this);
-    for (std::size_t i = 0; i < mRunning.size();)
+    for (size_t i = 0; i < mRunning.size();)
     {
         RunningAction& action = *mRunning[i];
         action.Update(seconds);

@@ -39,7 +39,7 @@ public:
 
         /// False: it has ended and is deleted.
         virtual bool Update(Context& context, float seconds) = 0;
-        virtual void Notify(std::uint8_t value) = 0;
+        virtual void Notify(uint8_t value) = 0;
 
         /// The action ends. The binding is still updated until it says that it has ended.
         virtual void Stop() = 0;
@@ -83,7 +83,7 @@ public:
     virtual const Math::Matrix43f& GetTransform() const { return Math::Identity43; }
 
     /// Notifies the bindings of all actions.
-    virtual void BroadcastToBindings(std::uint8_t value);
+    virtual void BroadcastToBindings(uint8_t value);
 
     /// Whether the object is there to be seen.
     virtual bool IsValid() const { return true; }
@@ -104,7 +104,7 @@ public:
     /// The actions that were started under this handle.
     void StopAction(int handle);
     void KillActions(int handle); // bindings are deleted without being told to stop
-    void NotifyActions(int handle, std::uint8_t value);
+    void NotifyActions(int handle, uint8_t value);
     void SetActionTransform(int handle, const Math::Matrix43f& transform);
 
     void KillAll();

@@ -11,8 +11,8 @@ namespace dca
 {
 namespace
 {
-constexpr std::uint32_t definitionChunk = dbChannel("DTBP"), definitionVersion = 3;
-constexpr std::uint32_t art = dbChannel("ART");
+constexpr uint32_t definitionChunk = dbChannel("DTBP"), definitionVersion = 3;
+constexpr uint32_t art = dbChannel("ART");
 
 // Deeper than any sensible data goes: a change whose consequences cause it again ends here.
 constexpr int maxNesting = 32;
@@ -87,7 +87,7 @@ bool DataBP::AddState(Key machine, Key state)
         mMachines.push_back({machine, state, {state}});
         return true;
     }
-    std::vector<Key>& states = mMachines[std::size_t(index)].states;
+    std::vector<Key>& states = mMachines[size_t(index)].states;
     if (std::find(states.begin(), states.end(), state) != states.end())
     {
         return false;
@@ -111,7 +111,7 @@ bool DataBP::SetInitialState(Key machine, Key state)
     const int index = FindMachineIndex(machine);
     if (index >= 0)
     {
-        mMachines[std::size_t(index)].initial = state;
+        mMachines[size_t(index)].initial = state;
     }
     return index >= 0;
 }
@@ -140,27 +140,27 @@ int DataBP::FindVariableIndex(Key name) const
 float DataBP::GetVariableDefault(Key name) const
 {
     const int index = FindVariableIndex(name);
-    return index < 0 ? 0 : mVariables[std::size_t(index)].initial;
+    return index < 0 ? 0 : mVariables[size_t(index)].initial;
 }
 
 Key DataBP::GetInitialState(Key machine) const
 {
     const int index = FindMachineIndex(machine);
-    return index < 0 ? Key::INVALID : mMachines[std::size_t(index)].initial;
+    return index < 0 ? Key::INVALID : mMachines[size_t(index)].initial;
 }
 
 void DataBP::Load(Chunky& chunky)
 {
     DataBP loaded;
-    const std::uint32_t version = chunky.ReadDataChunk(definitionChunk, definitionVersion).GetVersion();
-    for (std::uint32_t left = chunky.ReadCount(4); left > 0; --left)
+    const uint32_t version = chunky.ReadDataChunk(definitionChunk, definitionVersion).GetVersion();
+    for (uint32_t left = chunky.ReadCount(4); left > 0; --left)
     {
         loaded.AddEvent(ReadKey(chunky));
     }
-    for (std::uint32_t machines = chunky.ReadCount(12); machines > 0; --machines)
+    for (uint32_t machines = chunky.ReadCount(12); machines > 0; --machines)
     {
         const Key machine = ReadKey(chunky);
-        for (std::uint32_t states = chunky.ReadCount(4); states > 0; --states)
+        for (uint32_t states = chunky.ReadCount(4); states > 0; --states)
         {
             loaded.AddState(machine, ReadKey(chunky));
         }
@@ -187,7 +187,7 @@ void DataBP::Load(Chunky& chunky)
         const bool wraps = version >= 3 && chunky.ReadBool();
         if (index >= 0)
         {
-            loaded.mVariables[std::size_t(index)].wraps = wraps;
+            loaded.mVariables[size_t(index)].wraps = wraps;
         }
     }
     chunky.PopChunk();
@@ -197,23 +197,23 @@ void DataBP::Load(Chunky& chunky)
 void DataBP::Save(Chunky& chunky) const
 {
     chunky.WriteDataChunk(definitionChunk, definitionVersion);
-    chunky.WriteU32(std::uint32_t(mEvents.size()));
+    chunky.WriteU32(uint32_t(mEvents.size()));
     for (const Key event : mEvents)
     {
         WriteKey(chunky, event);
     }
-    chunky.WriteU32(std::uint32_t(mMachines.size()));
+    chunky.WriteU32(uint32_t(mMachines.size()));
     for (const Machine& machine : mMachines)
     {
         WriteKey(chunky, machine.name);
-        chunky.WriteU32(std::uint32_t(machine.states.size()));
+        chunky.WriteU32(uint32_t(machine.states.size()));
         for (const Key state : machine.states)
         {
             WriteKey(chunky, state);
         }
         WriteKey(chunky, machine.initial);
     }
-    chunky.WriteU32(std::uint32_t(mVariables.size()));
+    chunky.WriteU32(uint32_t(mVariables.size()));
     for (const Variable& variable : mVariables)
     {
         WriteKey(chunky, variable.name);
@@ -246,9 +246,9 @@ public:
 
     int GetDepth() const { return mDepth; }
 
-    void Call(Context* context, std::uint32_t entryId)
+    void Call(Context* context, uint32_t entryId)
     {
-        for (std::size_t i = 0; i < mCount; ++i)
+        for (size_t i = 0; i < mCount; ++i)
         {
             if (mCallbacks[i])
             {
@@ -262,7 +262,7 @@ public:
     {
         for (Notification* at = this; at; at = at->mOuter)
         {
-            const auto end = at->mCallbacks.begin() + std::ptrdiff_t(at->mCount);
+            const auto end = at->mCallbacks.begin() + ptrdiff_t(at->mCount);
             const auto found = std::find(at->mCallbacks.begin(), end, callback);
             if (found != end)
             {
@@ -275,7 +275,7 @@ private:
     Data& mData;
     Notification* mOuter;
     int mDepth;
-    std::size_t mCount;
+    size_t mCount;
     std::array<DataBP::Callback*, MaxCallbacks> mCallbacks; // the first mCount are set
 };
 
@@ -294,12 +294,12 @@ void Data::Reset()
     mEvents.clear();
     mStates.clear();
     mVariables.clear();
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     for (const Key event : mDefinition->GetEvents())
     {
         mEvents.push_back({event, id++, false});
     }
-    std::uint32_t index = 0;
+    uint32_t index = 0;
     for (const DataBP::Machine& machine : mDefinition->GetMachines())
     {
         mStates.push_back({machine.name, id++, index++, machine.initial});
@@ -388,11 +388,11 @@ bool Data::IsEventFired(Key name) const
 
 void Data::CopyValuesFrom(const Data& other, Context* context)
 {
-    for (std::size_t i = 0; i < mStates.size(); ++i)
+    for (size_t i = 0; i < mStates.size(); ++i)
     {
         SetState(mStates[i].name, other.GetState(mStates[i].name), context);
     }
-    for (std::size_t i = 0; i < mVariables.size(); ++i)
+    for (size_t i = 0; i < mVariables.size(); ++i)
     {
         SetVariable(mVariables[i].name, other.GetVariable(mVariables[i].name), context);
     }
@@ -422,7 +422,7 @@ void Data::RemoveCallback(DataBP::Callback* callback)
     mCallbacks.pop_back();
 }
 
-void Data::Notify(Context* context, std::uint32_t entryId)
+void Data::Notify(Context* context, uint32_t entryId)
 {
     if (mCallbacks.empty())
     {

@@ -40,7 +40,7 @@ public:
         virtual ~Callback() = default;
 
         /// The context is the one that the change was made with; it may be null.
-        virtual void OnChanged(Context* context, Data& data, std::uint32_t entryId) = 0;
+        virtual void OnChanged(Context* context, Data& data, uint32_t entryId) = 0;
     };
 
     /// These answer false, and change nothing, for a name that is there already.
@@ -66,16 +66,13 @@ public:
     float GetVariableDefault(Key name) const;
     Key GetInitialState(Key machine) const;
 
-    std::uint32_t GetEventId(int index) const { return std::uint32_t(index); }
-    std::uint32_t GetMachineId(int index) const
+    uint32_t GetEventId(int index) const { return uint32_t(index); }
+    uint32_t GetMachineId(int index) const { return uint32_t(mEvents.size()) + uint32_t(index); }
+    uint32_t GetVariableId(int index) const
     {
-        return std::uint32_t(mEvents.size()) + std::uint32_t(index);
+        return uint32_t(mEvents.size() + mMachines.size()) + uint32_t(index);
     }
-    std::uint32_t GetVariableId(int index) const
-    {
-        return std::uint32_t(mEvents.size() + mMachines.size()) + std::uint32_t(index);
-    }
-    std::uint32_t GetEntryCount() const { return GetVariableId(int(mVariables.size())); }
+    uint32_t GetEntryCount() const { return GetVariableId(int(mVariables.size())); }
 
     /// Replaces everything by a DTBP chunk. Values that make no sense are repaired with a warning; a broken
     /// chunk throws and changes nothing.
@@ -94,7 +91,7 @@ class Data
 {
 public:
     /// More callbacks on one data are a fatal error.
-    static constexpr std::size_t MaxCallbacks = 512;
+    static constexpr size_t MaxCallbacks = 512;
 
     explicit Data(const DataBP& definition);
 
@@ -132,27 +129,27 @@ private:
     struct EventEntry
     {
         Key name;
-        std::uint32_t id;
+        uint32_t id;
         bool isFired;
     };
 
     struct StateEntry
     {
         Key name;
-        std::uint32_t id, machine;
+        uint32_t id, machine;
         Key current;
     };
 
     struct VariableEntry
     {
         Key name;
-        std::uint32_t id;
+        uint32_t id;
         float value, minimum, maximum;
     };
 
     class Notification;
 
-    void Notify(Context* context, std::uint32_t entryId);
+    void Notify(Context* context, uint32_t entryId);
 
     const DataBP* mDefinition;
     std::vector<EventEntry> mEvents; // all three in the order of their names

@@ -27,7 +27,9 @@ public:
     ~FXBinding() override
     {
         if (mEffect.IsLooping())
+        {
             Kill();
+        }
     }
 
 protected:
@@ -37,13 +39,17 @@ protected:
     void Kill() const
     {
         if (!mEffect.IsNull())
+        {
             mEffect.Kill(GetObjects());
+        }
     }
 
     void SetVisible(bool isVisible) const
     {
         if (mEffect.IsNull())
+        {
             return;
+        }
         mEffect.SetVisible(isVisible);
         mEffect.Refresh(GetObjects());
     }
@@ -78,37 +84,51 @@ public:
     ~FXMarkerUpdate() override
     {
         if (mStopsWithMarker)
+        {
             Kill();
+        }
     }
 
     bool Update(dca::Context& context, float seconds) override
     {
         if (mEffect.IsNull())
+        {
             return false;
+        }
         if (!mIsVisible)
+        {
             return true;
+        }
         if (FX_Transformer::Placement placement; mTransformer.GetTransform(context, placement))
         {
             if (seconds > 0)
+            {
                 mEffect.SetVelocity((placement.transform.row[3] - mEffect.GetPosition()) / seconds);
+            }
             Place(placement);
         }
         if (std::exchange(mShowsAfterMove, false))
+        {
             mEffect.SetVisible(true);
+        }
         mEffect.Refresh(GetObjects());
         mEffect.AddToEveryView(GetObjects());
         return true;
     }
 
-    void Notify(std::uint8_t value) override
+    void Notify(uint8_t value) override
     {
         const bool isVisible = value != 0;
         if (isVisible == mIsVisible || (!isVisible && !mStopsWithMarker))
+        {
             return;
+        }
         mIsVisible = isVisible;
         mShowsAfterMove = isVisible && mStopsWithMarker;
         if (!mShowsAfterMove)
+        {
             SetVisible(isVisible);
+        }
     }
 
     void Stop() override
@@ -131,10 +151,12 @@ public:
 
     bool Update(dca::Context&, float) override { return !mEffect.IsNull(); }
 
-    void Notify(std::uint8_t value) override
+    void Notify(uint8_t value) override
     {
         if (value && !std::exchange(mIsVisible, true))
+        {
             SetVisible(true);
+        }
     }
 
     void Stop() override { KillIfLooping("Orphaned FX should NOT be looping."); }
@@ -153,21 +175,27 @@ public:
     bool Update(dca::Context& context, float seconds) override
     {
         if (mEffect.IsNull())
+        {
             return false;
+        }
         if (FX_Transformer::Placement placement; mTransformer.GetTransform(context, placement))
         {
             const Math::Vector3f& position = placement.transform.row[3];
             if (seconds > 0 && mLastPosition)
+            {
                 mEffect.SetVelocity((position - *mLastPosition) / seconds);
+            }
             if (seconds > 0)
+            {
                 mLastPosition = position;
+            }
             Place(placement);
         }
         mEffect.Refresh(GetObjects());
         return true;
     }
 
-    void Notify(std::uint8_t) override {}
+    void Notify(uint8_t) override {}
     void Stop() override { Kill(); }
 
 private:
@@ -203,7 +231,9 @@ public:
         const FXType* type =
             manager && context && name && *name ? FindType(*manager, name, lateness) : nullptr;
         if (!type)
+        {
             return;
+        }
         const auto isSet = [&](FXParameter parameter) {
             return parameters.GetKey(parameter) == dca::GetKey("true");
         };
@@ -211,17 +241,23 @@ public:
         const FX_Transformer transformer(parameters, *context);
         FX_Transformer::Placement placement;
         if (!transformer.GetTransform(*context, placement))
+        {
             dbTimeStampedTracefAux("fx_attach::Execute: Object transform not set correctly.");
+        }
 
         FXObjectManagerInterface& objects = manager->GetObjectManager();
         auto* filter = isSet(FXParameterSpawnOffscreen) || manager->AreTerrainActionsRunning()
                            ? nullptr
                            : objects.GetSpawnFilter();
         if (filter && !filter->Test(*type, placement.transform, placement.scale, placement.length))
+        {
             return;
+        }
         const FXHandle effect = manager->Spawn(name, placement.transform);
         if (effect.IsNull())
+        {
             return;
+        }
         effect.SetLength(placement.length);
         effect.SetScale(placement.scale);
         effect.SetVisible(context->IsValid());
@@ -230,7 +266,9 @@ public:
         const StartedEffect started{effect, transformer, context->IsValid(),
                                     isSet(FXParameterStopWithMarker)};
         if (!context->AddUpdateBinding(std::make_unique<Binding>(started), type->IsLooping()))
+        {
             ReportRefusal(name);
+        }
     }
 
 private:
@@ -238,7 +276,9 @@ private:
     const FXType* FindType(FXManager& manager, const char* name, float lateness) const
     {
         if (!manager.IsSpawningEnabled() || (manager.AreTerrainActionsRunning() && manager.GetDensity() <= 1))
+        {
             return nullptr;
+        }
         const auto* type = dynamic_cast<const FXType*>(manager.TypeGetPrepared(name));
         if (!type)
         {
@@ -253,11 +293,15 @@ private:
     {
         constexpr int most = 10;
         if (mRefusals == most)
+        {
             return;
+        }
         dbTimeStampedTracefAux(
             "Unable to bind updater for fx [%s].  It could be looping in a fire-n-forget action.", name);
         if (++mRefusals == most)
+        {
             dbTimeStampedTracefAux("Muting spew of bind updater.  Fix art and re-test.");
+        }
     }
 
     bool mStartsOnlyLoops = false;
@@ -272,17 +316,23 @@ void FXCommands::Register()
 {
     dca::CommandBPDatabase* database = dca::CommandBPDatabase::Instance();
     if (!database)
+    {
         return;
+    }
     std::unique_ptr<dca::CommandFunction> functions[] = {std::make_unique<fx_attach<FXMarkerUpdate>>(),
                                                          std::make_unique<fx_attach<FXHolderUpdate>>(),
                                                          std::make_unique<fx_attach<FXInheritUpdate>>()};
-    for (std::size_t i = 0; i < std::size(functions); ++i)
+    for (size_t i = 0; i < std::size(functions); ++i)
+    {
         effectCommandIds[i] = database->RegisterFunction(EffectCommandNames[i], std::move(functions[i]));
+    }
 }
 
 void FXCommands::Unregister()
 {
     dca::CommandBPDatabase* database = dca::CommandBPDatabase::Instance();
-    for (std::size_t i = 0; database && i < std::size(EffectCommandNames); ++i)
+    for (size_t i = 0; database && i < std::size(EffectCommandNames); ++i)
+    {
         database->UnregisterFunction(EffectCommandNames[i], std::exchange(effectCommandIds[i], 0));
+    }
 }

@@ -22,7 +22,9 @@ template<class Step> void ForEachTenth(float seconds, const Step& step)
     }
     bool isCatchUp = false;
     for (seconds = std::min(seconds, longest); seconds > tenth; seconds -= tenth)
+    {
         step(tenth, std::exchange(isCatchUp, true));
+    }
     step(seconds, isCatchUp);
 }
 }
@@ -30,7 +32,9 @@ template<class Step> void ForEachTenth(float seconds, const Step& step)
 void FXStepEnvironment(FXPtr<FXEnvironment>& environment, FXObject& object, float seconds)
 {
     if (!environment || !environment->Step(object, seconds, Math::Identity43))
+    {
         return;
+    }
     object.MarkFinished(true);
     environment->DetachState(object);
     environment.Reset();
@@ -57,7 +61,9 @@ int FXDefaultObjectManager::Register(FXObject& object, FXEnvironment* environmen
     object.index = Count();
     mEntries.push_back({&object, environment});
     if (environment)
+    {
         environment->AttachState(object);
+    }
     return object.index;
 }
 
@@ -98,10 +104,14 @@ void FXDefaultObjectManager::Update(float seconds)
         {
             entry.waiting += step;
             if ((entry.isVisible && entry.isInView) || entry.waiting >= longestWait)
+            {
                 mDue.push_back(entry.object);
+            }
         }
         for (FXObject* object : mDue)
+        {
             Advance(*object, GetEntry(*object).waiting, isCatchUp);
+        }
     });
 }
 
@@ -110,7 +120,9 @@ void FXDefaultObjectManager::StepObject(FXObject& object, float seconds)
     const FXHandle handle = FXMemory::MakeHandle(&object); // it may end half-way
     ForEachTenth(seconds, [&](float step, bool isCatchUp) {
         if (!handle.IsNull())
+        {
             Advance(object, GetEntry(object).waiting + step, isCatchUp);
+        }
     });
 }
 
@@ -143,5 +155,7 @@ void FXDefaultObjectManager::Destroy(FXObject& object)
 void FXDefaultObjectManager::DestroyAll()
 {
     while (!mEntries.empty())
+    {
         Destroy(*mEntries.back().object);
+    }
 }

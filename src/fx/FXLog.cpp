@@ -19,7 +19,9 @@ void CollectTextures(const FXType& type, std::set<std::string>& names)
     for (int i = 0; i < type.GetChildCount(); ++i)
     {
         if (const FXType* child = type.GetChild(i))
+        {
             CollectTextures(*child, names);
+        }
     }
 }
 }
@@ -41,7 +43,9 @@ void FXLog::CountSpawn(const FXObject& object)
 void FXLog::CountEnd(const FXObject& object)
 {
     if (Record* record = Find(object); record && record->active > 0)
+    {
         --record->active;
+    }
 }
 
 void FXLog::CountUpdate(const FXObject& object, bool isInView)
@@ -58,13 +62,17 @@ void FXLog::CountUpdate(const FXObject& object, bool isInView)
 void FXLog::CountDisplay(const FXObject& object)
 {
     if (Record* record = Find(object))
+    {
         ++record->frame.displayed;
+    }
 }
 
 void FXLog::BeginFrame()
 {
     for (auto& [name, record] : mRecords)
+    {
         record.frame = {};
+    }
 }
 
 FXLog::Frame FXLog::GetTotals() const
@@ -94,5 +102,7 @@ void FXLog::Dump() const
     }
     list.CreateWithName(LogFile::MakeFilename("fxtextures", "txt"));
     for (const std::string& texture : textures)
+    {
         list.puts(texture);
+    }
 }

@@ -26,10 +26,10 @@ namespace
 {
 constexpr const char* EmptyEffect = "badfx_empty";
 constexpr const char* PhysicsCallback = "FXPhyWorldEnv";
-constexpr std::uint32_t BestQuality = 3;
+constexpr uint32_t BestQuality = 3;
 
 // Far more than any effect needs. Files that refer to each other could else make a tree without end.
-constexpr std::size_t MaxFileNesting = 16;
+constexpr size_t MaxFileNesting = 16;
 constexpr int MaxTypesInTree = 1024;
 
 constexpr const char* ChannelNames[] = {"FX Object Count",           "FX Frame Updated", "FX Frame Displayed",
@@ -38,7 +38,7 @@ constexpr const char* ChannelNames[] = {"FX Object Count",           "FX Frame U
 
 std::string NormalizeEffectName(std::string_view name)
 {
-    std::string normal(name.substr(0, std::min<std::size_t>(name.find('\0'), 1023)));
+    std::string normal(name.substr(0, std::min<size_t>(name.find('\0'), 1023)));
     Crt::StrLower(normal);
     std::ranges::replace(normal, '/', '\\');
     return normal;
@@ -49,7 +49,9 @@ bool FitsBudget(const FXType& type, int& budget)
     for (int i = 0; i < type.GetChildCount(); ++i)
     {
         if (const FXType* child = type.GetChild(i); child && (--budget < 0 || !FitsBudget(*child, budget)))
+        {
             return false;
+        }
     }
     return true;
 }
@@ -65,7 +67,7 @@ public:
     {}
     ~FXCallback() override { SystemConfig::UnregisterCallback(mHandle); }
 
-    void OnSettingChanged(Dictionary::Key key, std::uint32_t, std::uint32_t value) override
+    void OnSettingChanged(Dictionary::Key key, uint32_t, uint32_t value) override
     {
         key == KeyOf("EffectsDensity") ? mManager.ApplyDensity(value) : mManager.ApplyFidelity(value);
     }
@@ -83,7 +85,9 @@ bool FXManager::Initialize()
     RegisterEffectClasses();
     sInstance = new FXManager;
     if (sInstance->TypeLoad(EmptyEffect))
+    {
         return true;
+    }
     ShutDown();
     return false;
 }
@@ -104,7 +108,7 @@ FXManager::FXManager()
     Plat::Options::Get("FXRenderLimit", limits.drawn);
     Plat::Options::Get("FXObjectLimit", limits.alive);
     limits.alive = std::clamp(limits.alive, 0, 1'000'000);
-    FXMemory::Create(std::uint32_t(limits.alive));
+    FXMemory::Create(uint32_t(limits.alive));
     SetLimits(limits);
 
     FXCommands::Register();
@@ -139,22 +143,32 @@ void FXManager::Reset()
 {
     const bool stateBefore = mGetResetState && mGetResetState();
     if (mSetResetState)
+    {
         mSetResetState(true);
+    }
 
     mObjects->DestroyAll();
     if (mLog)
+    {
         mLog = std::make_unique<FXLog>();
+    }
     Inv::Warehouse::Flush(FXResourceTypeInfo::Instance()); // or preloading would find them and load nothing
     for (const FXPtr<FXBase>& type : mTypes)
+    {
         type->Unprepare();
+    }
     mTypes.clear();
     mUnloadable.clear();
     if (FXType::GetLiveTypeCount() ==
         0) // else somebody still holds one, and the memory waits for the next time
+    {
         FXAllocator::Clear();
+    }
 
     if (mSetResetState)
+    {
         mSetResetState(stateBefore);
+    }
 }
 
 // Types -----------------------------------------------------------------------------------------------------
@@ -170,7 +184,9 @@ FXBase* FXManager::TypeGet(std::string_view name, bool cacheOnly)
 {
     const std::string normal = NormalizeEffectName(name);
     if (const auto place = FindPlace(normal); place != mTypes.end() && (*place)->GetName() == normal)
+    {
         return place->Get();
+    }
     return cacheOnly || normal.empty() ? nullptr : TypeLoad(normal);
 }
 
@@ -178,7 +194,9 @@ FXBase* FXManager::TypeGetPrepared(std::string_view name)
 {
     FXBase* type = TypeGet(name);
     if (type)
+    {
         type->PrepareIfNeeded();
+    }
     return type;
 }
 
@@ -188,16 +206,26 @@ FXBase* FXManager::TypeLoad(std::string_view name)
     const bool hasFailedBefore = mUnloadable.contains(normal);
     FXBase* type = LoadType(normal);
     if (mTextures.TakeLoadError())
+    {
         dbWarningfAux(ArtChannel, "TypeLoad: Error occurred loading fx file '%s'.", normal);
+    }
     if (type)
+    {
         return type;
+    }
     if (!hasFailedBefore)
+    {
         dbWarningfAux(ArtChannel, "TypeLoad: Error, cannot load fx file '%s'.", normal);
+    }
     if (normal == EmptyEffect)
+    {
         return nullptr;
+    }
     type = TypeGet(EmptyEffect);
     if (!type && !hasFailedBefore)
+    {
         dbWarningfAux(ArtChannel, "TypeLoad: Error, BADFX could not be loaded.");
+    }
     return type;
 }
 
@@ -205,7 +233,9 @@ FXBase* FXManager::LoadType(const std::string& name)
 {
     const std::string normal = NormalizeEffectName(name);
     if (FXBase* loaded = TypeGet(normal, true); loaded || normal.empty() || mUnloadable.contains(normal))
+    {
         return loaded;
+    }
     if (mLoading.size() >= MaxFileNesting || std::ranges::count(mLoading, normal) > 0)
     {
         dbWarningfAux(ArtChannel, "Effect '%s' refers to '%s' in a circle or too deep.", mLoading.back(),
@@ -242,7 +272,9 @@ FXPtr<FXBase> FXManager::ReadFile(const std::string& name)
         FXPtr<FXBase> root = fx::ReadRootObject(*stream, *this);
         int budget = MaxTypesInTree;
         if (const auto* type = dynamic_cast<FXType*>(root.Get()); type && !FitsBudget(*type, budget))
+        {
             throw fs::StreamException("it consists of too many effects");
+        }
         return root;
     }
     catch (const fs::StreamException& error)
@@ -255,12 +287,14 @@ FXPtr<FXBase> FXManager::ReadFile(const std::string& name)
 void FXManager::Preload(const char* name)
 {
     if (sInstance && name && *name)
+    {
         Inv::Warehouse::GetResource(name, FXResourceTypeInfo::Instance());
+    }
 }
 
 // Live effects ----------------------------------------------------------------------------------------------
 
-std::uint8_t FXManager::ChooseLod(const Math::Vector3f& position) const
+uint8_t FXManager::ChooseLod(const Math::Vector3f& position) const
 {
     const float distanceSq = Math::LengthSquared(position - mObjects->GetCameraPosition());
     const auto isWithin = [distanceSq](int limit) { return distanceSq < float(limit) * float(limit); };
@@ -269,8 +303,10 @@ std::uint8_t FXManager::ChooseLod(const Math::Vector3f& position) const
     const FXRender* renderer = FXRender::Instance();
     const int drawn = renderer ? renderer->GetCounters().objectsBefore : 0;
     if (drawn >= mLimits.drawn || FXObject::GetLiveCount() >= mLimits.alive)
+    {
         lod = std::max<int>(lod / 2, FXLodLow);
-    return std::uint8_t(std::min(lod, mLimits.mostLod));
+    }
+    return uint8_t(std::min(lod, mLimits.mostLod));
 }
 
 FXHandle FXManager::Spawn(std::string_view name, const Math::Matrix43f& transform)
@@ -278,17 +314,25 @@ FXHandle FXManager::Spawn(std::string_view name, const Math::Matrix43f& transfor
     Assert(Fault::IsMainThread());
     auto* type = mIsSpawningEnabled ? dynamic_cast<FXType*>(TypeGetPrepared(name)) : nullptr;
     if (!type)
+    {
         return {};
+    }
     if (FXObject::GetLiveCount() >= mLimits.alive)
+    {
         mObjects->Trim();
-    const std::uint8_t lod = ChooseLod(transform.row[3]);
+    }
+    const uint8_t lod = ChooseLod(transform.row[3]);
     FXObject* object = lod & type->lodMask ? type->CreateObject(nullptr, lod) : nullptr;
     if (!object)
+    {
         return {};
+    }
     object->SetTransform(transform);
     mObjects->Register(*object, nullptr);
     if (mLog)
+    {
         mLog->CountSpawn(*object);
+    }
     return FXMemory::MakeHandle(object);
 }
 
@@ -311,22 +355,24 @@ FXManager::Limits FXManager::GetLimits(int density)
 /// Beyond their limit effects only lose detail. At twice as many, and a little, there are no more.
 void FXManager::SetLimits(const Limits& limits)
 {
-    constexpr std::uint32_t spare = 100;
+    constexpr uint32_t spare = 100;
     mLimits = limits;
-    FXMemory::SetCeiling(2 * std::uint32_t(limits.alive) + spare);
+    FXMemory::SetCeiling(2 * uint32_t(limits.alive) + spare);
 }
 
-void FXManager::ApplyDensity(std::uint32_t density)
+void FXManager::ApplyDensity(uint32_t density)
 {
     mDensity = int(std::min(density, BestQuality));
     SetLimits(GetLimits(mDensity));
 }
 
-void FXManager::ApplyFidelity(std::uint32_t fidelity)
+void FXManager::ApplyFidelity(uint32_t fidelity)
 {
     mFidelity = int(std::min(fidelity, BestQuality));
     if (FXRender* renderer = FXRender::Instance())
+    {
         renderer->SetFidelity(mFidelity);
+    }
     FXDisplacementPass::Instance()->SetFidelity(mFidelity);
 }
 
@@ -334,7 +380,9 @@ float FXManager::CreateTextures()
 {
     const float texel = mTextures.CreatePack(mFidelity);
     if (FXRender* renderer = FXRender::Instance())
+    {
         renderer->SetHalfTexelSize(texel / 2);
+    }
     return texel;
 }
 
@@ -343,18 +391,26 @@ float FXManager::CreateTextures()
 void FXManager::BeginFrame()
 {
     if (mLog)
+    {
         mLog->BeginFrame();
+    }
     if (FXRender* renderer = FXRender::Instance())
+    {
         renderer->ResetFrameStats();
+    }
     if (FXObjectManagerInterface::SpawnFilterInterface* filter = mObjects->GetSpawnFilter())
+    {
         filter->NewFrame();
+    }
 }
 
 void FXManager::CreateStatChannels()
 {
     DestroyStatChannels();
     for (const char* name : ChannelNames)
+    {
         mChannels.push_back(StatGraph::ChannelCreate(name));
+    }
 }
 
 void FXManager::DestroyStatChannels()
@@ -377,8 +433,10 @@ void FXManager::ReportStats()
                                                  drawn.triangles,
                                                  logged.culled,
                                                  filter ? int(filter->GetRejectCount()) : 0};
-    for (std::size_t i = 0; i < mChannels.size(); ++i)
+    for (size_t i = 0; i < mChannels.size(); ++i)
+    {
         StatGraph::ChannelSubmit(mChannels[i], float(values[i]));
+    }
 }
 
 // Physics ---------------------------------------------------------------------------------------------------
@@ -398,7 +456,9 @@ void FXManager::RemovePhyWorldEnv()
 void FXManager::CallEnvironments() const
 {
     for (const EnvironmentCallback& entry : std::vector(mEnvironments)) // one may remove itself
+    {
         entry.call();
+    }
 }
 
 void FXManager::SetResetHooks(std::function<bool()> get, std::function<void(bool)> set)
@@ -412,7 +472,9 @@ void FXManager::SetResetHooks(std::function<bool()> get, std::function<void(bool
 void FXManager::EnableLog(bool isEnabled)
 {
     if (isEnabled != (mLog != nullptr))
+    {
         mLog = isEnabled ? std::make_unique<FXLog>() : nullptr;
+    }
 }
 
 void FXManager::DumpLog()
@@ -433,5 +495,7 @@ void FXManager::DumpTextures()
 void FXManager::SetDebugShader(bool isOn)
 {
     if (FXRender* renderer = FXRender::Instance())
+    {
         renderer->SetUseDebugShader(isOn);
+    }
 }

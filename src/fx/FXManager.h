@@ -70,8 +70,8 @@ public:
 
     // Quality, 0 to 3; it follows the system's settings. ----------------------------------------------------
 
-    void ApplyDensity(std::uint32_t density);
-    void ApplyFidelity(std::uint32_t fidelity); // the number of texture pages follows with CreateTextures
+    void ApplyDensity(uint32_t density);
+    void ApplyFidelity(uint32_t fidelity); // the number of texture pages follows with CreateTextures
     int GetDensity() const { return mDensity; }
     int GetFidelity() const { return mFidelity; }
 
@@ -124,7 +124,7 @@ private:
 
     static Limits GetLimits(int density);
     void SetLimits(const Limits& limits);
-    std::uint8_t ChooseLod(const Math::Vector3f& position) const;
+    uint8_t ChooseLod(const Math::Vector3f& position) const;
     std::vector<FXPtr<FXBase>>::iterator FindPlace(const std::string& name);
     FXPtr<FXBase> ReadFile(const std::string& name);
 

@@ -32,15 +32,21 @@ bool GEFXSpawnFilter::Test(const FXType&, const Math::Matrix43f& transform, floa
 FXVizObserver::FXVizObserver()
 {
     if (Viz::Manager* views = Viz::Manager::Get())
+    {
         views->AddObserver(this);
+    }
 }
 
 void FXVizObserver::Update(float seconds)
 {
     if (FXDisplacementPass* air = FXDisplacementPass::Instance())
+    {
         air->Advance(seconds);
+    }
     if (const FXManager* effects = FXManager::Instance())
+    {
         effects->CallEnvironments();
+    }
 }
 
 FXTerrainSurface::FXTerrainSurface(const SimTerrain& terrain, const CollisionSystem& collisions)
@@ -81,11 +87,15 @@ bool FXTerrainSurface::RayHit(const MathPrim::Segmentf& segment, Hit& out, Kind 
     }
     CollisionSystem::Segment found{};
     if (!mCollisions.QueryTerrainSegment(segment.origin, segment.direction, ToQuery(flags), found))
+    {
         return false;
+    }
     const bool isWater = (found.flags & WaterQuery) && (flags & Water);
     const float fraction = Math::Length(found.point - segment.origin) / Math::Length(segment.direction);
     if (!(isWater || (found.flags & GroundQuery)) || !(fraction <= 1))
+    {
         return false;
+    }
     out = {fraction, found.point, isWater ? Math::Vector3f{0, 1, 0} : found.normal, isWater ? Water : Land};
     return true;
 }

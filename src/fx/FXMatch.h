@@ -22,13 +22,13 @@ public:
 
     void SetEnabled(bool isEnabled) override { mIsEnabled = isEnabled; }
     void NewFrame() override {}
-    std::uint32_t GetRejectCount() const override { return mRejected; }
+    uint32_t GetRejectCount() const override { return mRejected; }
     bool Test(const FXType& type, const Math::Matrix43f& transform, float scale, float length) override;
 
 private:
     std::function<const MathPrim::Camera&()> mGetCamera;
     bool mIsEnabled = true;
-    std::uint32_t mRejected = 0;
+    uint32_t mRejected = 0;
 };
 
 /// While it lives, the environments that the effect manager knows are called once a frame.

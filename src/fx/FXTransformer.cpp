@@ -34,13 +34,15 @@ const char* GetParameterText(const dca::CommandParameters& parameters, FXParamet
     return text ? text : "";
 }
 
-std::size_t FindMode(std::span<const PlacementMode> modes, const dca::CommandParameters& parameters,
-                     FXParameter parameter)
+size_t FindMode(std::span<const PlacementMode> modes, const dca::CommandParameters& parameters,
+                FXParameter parameter)
 {
     const std::string_view text = GetParameterText(parameters, parameter);
     const auto found = std::ranges::find(modes, text, &PlacementMode::name);
     if (found != modes.end())
-        return std::size_t(found - modes.begin());
+    {
+        return size_t(found - modes.begin());
+    }
     dbWarningfAux(ArtChannel, "Command [%s] has bad '%s' parameter [%s].", parameters.GetCommand().GetName(),
                   FXGetParameterName(parameter), text);
     return 0;
@@ -53,7 +55,9 @@ const char* FXGetParameterName(unsigned parameter)
         "fx",          "position", "orientation",  "length",          "scale",
         "self_marker", "other",    "other_marker", "spawn_offscreen", "stop_with_marker"};
     if (parameter >= FXParameterCount)
+    {
         dbFatal(__FILE__, __LINE__, "Invalid parameter index [%d] for 'fx_attach'", parameter);
+    }
     return names[parameter];
 }
 
@@ -62,8 +66,8 @@ FX_Transformer::FX_Transformer(const dca::CommandParameters& parameters, dca::Co
     const auto text = [&parameters](FXParameter parameter) {
         return GetParameterText(parameters, parameter);
     };
-    const std::size_t position = FindMode(PositionModes, parameters, FXParameterPosition);
-    const std::size_t orientation = FindMode(OrientationModes, parameters, FXParameterOrientation);
+    const size_t position = FindMode(PositionModes, parameters, FXParameterPosition);
+    const size_t orientation = FindMode(OrientationModes, parameters, FXParameterOrientation);
     mPosition = Position(position);
     mOrientation = Orientation(orientation);
 
@@ -90,7 +94,9 @@ bool FX_Transformer::GetTransform(dca::Context& context, Placement& out) const
     Math::Matrix43f self = Math::Identity43, other = Math::Identity43;
     if ((mNeedsSelf && !context.GetMarkerTransform(mSelfMarker, self)) ||
         (mNeedsOther && !context.GetTargetMarkerTransform(mOther, mOtherMarker, other)))
+    {
         return false;
+    }
     out.transform = GetRotation(self, other);
     out.transform.row[3] = GetPosition(context, self.row[3], other.row[3]);
     out.length = mIsLengthDistance ? Math::Length(other.row[3] - self.row[3]) : mLength;
@@ -101,7 +107,9 @@ bool FX_Transformer::GetTransform(dca::Context& context, Placement& out) const
 Math::Matrix43f FX_Transformer::GetRotation(const Math::Matrix43f& self, const Math::Matrix43f& other) const
 {
     if (mOrientation < Orientation::TowardSelf)
+    {
         return mOrientation == Orientation::Self ? self : other;
+    }
     const Math::Vector3f way = other.row[3] - self.row[3];
     const Math::Vector3f directions[] = {-way,        way,          {0, 0, 1},    {0, 0, -1},
                                          {0, 1, 0},   {0, -1, 0},   {-1, 0, 0},   {1, 0, 0},

@@ -46,16 +46,18 @@ bool IsSensible(const MathPrim::BoundingBox& box)
 }
 }
 
-void* FXVizObject::operator new(std::size_t bytes)
+void* FXVizObject::operator new(size_t bytes)
 {
-    constexpr std::size_t chunkSize = 100;
+    constexpr size_t chunkSize = 100;
     Assert(bytes == sizeof(FXVizObject));
     VizObjectBlocks& blocks = GetVizObjectBlocks();
     if (blocks.free.empty())
     {
         blocks.chunks.push_back(std::make_unique<VizObjectBlocks::Block[]>(chunkSize));
-        for (std::size_t i = 0; i < chunkSize; ++i)
+        for (size_t i = 0; i < chunkSize; ++i)
+        {
             blocks.free.push_back(&blocks.chunks.back()[i]);
+        }
     }
     ++blocks.taken;
     void* block = blocks.free.back();
@@ -80,14 +82,18 @@ FXVizObject::FXVizObject(FXVizObjectManager& manager, FXObject& effect, FXEnviro
 {
     saved = false;
     if (environment)
+    {
         environment->AttachState(effect);
+    }
 }
 
 FXVizObject::~FXVizObject()
 {
     mManager.NotifyObjectShown(*mEffect);
     if (FXLog* log = FindEffectLog())
+    {
         log->CountEnd(*mEffect);
+    }
 }
 
 void FXVizObject::Init()
@@ -105,30 +111,42 @@ void FXVizObject::Start()
     FXStepEnvironment(mEnvironment, *mEffect, 0);
     mEffect->Start();
     if (mEffect->IsFinished())
+    {
         mManager.WarnOfStillbirth(mEffect->GetType());
+    }
     mEffect->IsOver() ? Viz::Manager::Get()->DestroyObject(this) : UpdateRecord();
 }
 
 bool FXVizObject::Step(float seconds, bool isCatchUp)
 {
     if (!(seconds >= 0))
+    {
         return true;
+    }
     FXStepEnvironment(mEnvironment, *mEffect, seconds);
     mEffect->Update(seconds, isCatchUp);
     if (FXLog* log = FindEffectLog())
+    {
         log->CountUpdate(*mEffect, mIsInView);
+    }
     if (mEffect->IsOver())
+    {
         Viz::Manager::Get()->DestroyObject(this);
+    }
     return !mEffect->IsOver();
 }
 
 void FXVizObject::Update(float seconds)
 {
     if (seconds == 0)
+    {
         return UpdateRecord();
+    }
     const bool isMovedLater = std::exchange(mIsMovedLater, false);
     if (seconds > 0 && Step(seconds, false) && !isMovedLater)
+    {
         UpdateRecord();
+    }
 }
 
 void FXVizObject::UpdateRecord()
@@ -157,21 +175,29 @@ void FXVizObject::Render(const Viz::View& view)
     }
     FXRender* renderer = FXRender::Instance();
     if (!renderer || (mIsAmbient && !drawsAmbient))
+    {
         return;
+    }
     mEffect->Render({view.GetCamera(), view.GetFrustum(), 1u << viewClass});
     renderer->EndBatch();
     if (viewClass != Viz::View::World)
+    {
         return;
+    }
     DebugPrint(box, viewDistance, mEffect->GetScale());
     if (FXLog* log = FindEffectLog())
+    {
         log->CountDisplay(*mEffect);
+    }
 }
 
 void FXVizObject::SetInView(bool isInView)
 {
     mIsInView = isInView;
     if (const FXEnvironmentState* state = mEffect->environmentState; state && state->environment)
+    {
         state->environment->SetInView(*mEffect, isInView);
+    }
 }
 
 void FXVizObject::OnEnterView()
@@ -201,7 +227,9 @@ void FXVizObject::DebugPrint(const MathPrim::BoundingBox& bounds, float a, float
 {
     constexpr DebugRender::Colour faintBlue = 0x100000FF, white = 0xFFFFFFFF;
     if (!drawsBounds)
+    {
         return;
+    }
     const MathPrim::OBBf shape = OBB::FromMinMax(bounds.min, bounds.max);
     const std::string text = Fault::Format("%s : %f, %f", GetName(), a, b);
     DebugRender::Draw(DebugRender::MakeCube(shape, Math::Identity43, faintBlue), DebugRender::GlobalFrame);

@@ -16,7 +16,7 @@ public:
     ~FXVizObject() override;
 
     // From blocks that are kept for the next ones.
-    static void* operator new(std::size_t bytes);
+    static void* operator new(size_t bytes);
     static void operator delete(void* block);
 
     static int GetLiveCount();

@@ -27,7 +27,9 @@ FXVizObjectManager::~FXVizObjectManager()
 FXVizObject* FXVizObjectManager::Find(const FXObject& object) const
 {
     if (object.index < 0)
+    {
         return nullptr;
+    }
     const Viz::Record& record = Viz::Manager::Get()->GetRecord(object.index);
     return record.factory == &mFactory ? static_cast<FXVizObject*>(record.object) : nullptr;
 }
@@ -46,13 +48,17 @@ int FXVizObjectManager::Register(FXObject& object, FXEnvironment* environment)
 void FXVizObjectManager::Start(FXObject& object)
 {
     if (FXVizObject* seen = Find(object))
+    {
         seen->Start();
+    }
 }
 
 void FXVizObjectManager::Refresh(FXObject& object)
 {
     if (FXVizObject* seen = Find(object))
+    {
         seen->Update(0);
+    }
 }
 
 void FXVizObjectManager::AddToEveryView(FXObject& object)
@@ -60,7 +66,9 @@ void FXVizObjectManager::AddToEveryView(FXObject& object)
     FXVizObject* seen = Find(object);
     Viz::Manager::Get()->AddToEveryView(seen);
     if (seen)
+    {
         seen->ExpectRefresh();
+    }
 }
 
 void FXVizObjectManager::StepObject(FXObject& object, float seconds)
@@ -68,13 +76,19 @@ void FXVizObjectManager::StepObject(FXObject& object, float seconds)
     constexpr int mostSteps = 5;
     FXVizObject* seen = Find(object);
     if (!seen)
+    {
         return;
+    }
     const float step = std::max(1.0f, seconds / mostSteps);
     int taken = 0;
     for (; seconds > step && taken < mostSteps - 1; seconds -= step)
+    {
         seen->Step(step, taken++ > 0);
+    }
     if (seen->Step(seconds, taken > 0))
+    {
         seen->UpdateRecord();
+    }
 }
 
 void FXVizObjectManager::SetVisible(FXObject& object, bool isOn)
@@ -86,7 +100,9 @@ void FXVizObjectManager::SetVisible(FXObject& object, bool isOn)
 void FXVizObjectManager::Kill(FXObject& object)
 {
     if (Find(object))
+    {
         Viz::Manager::Get()->GetRecord(object.index).latent = true; // it must come to its end, seen or unseen
+    }
     object.MarkFinished(true);
 }
 
@@ -112,6 +128,8 @@ int FXVizObjectManager::Count() const
 void FXVizObjectManager::WarnOfStillbirth(const FXType& type)
 {
     if (mStillborn.insert(KeyOf(type.GetRootName())).second)
+    {
         dbWarningfAux(dbChannel("FX"), "FX '%s' died on creation, maybe it's an empty combo?",
                       type.GetRootName());
+    }
 }

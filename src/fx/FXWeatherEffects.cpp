@@ -33,14 +33,18 @@ void UpdateLightning(TerrainAnimatorInterface& animator, FXHitEffectList& record
 }
 
 /// INVALID without a material.
-dca::Key GetHitAction(FXHitEffectList& record, std::uint32_t weather, dca::Key material)
+dca::Key GetHitAction(FXHitEffectList& record, uint32_t weather, dca::Key material)
 {
     if (std::exchange(record.weather, weather) != weather)
+    {
         record.actions.clear();
+    }
     dca::Key& action = record.actions[material];
     if (action == dca::Key::INVALID && material != dca::Key::INVALID)
+    {
         action = dca::GetKey(
             Fault::Format("terrain\\weather\\hit_%s_%s", WeatherNames[weather], dca::GetString(material)));
+    }
     return action;
 }
 }
@@ -51,9 +55,11 @@ void FXWeatherEffects::Update(TerrainAnimatorInterface& animator, FXHitEffectLis
 {
     UpdateLightning(animator, record, weather);
     if (!weather.raining || weather.index == Weather::Sunny || weather.index >= std::size(WeatherNames))
+    {
         return;
+    }
 
-    constexpr std::uint32_t waterSurface = 2;
+    constexpr uint32_t waterSurface = 2;
     constexpr float mostHits = 1000;
     const auto around = [&weather](float centre) {
         return centre + (float(Crt::Rand()) / Crt::RandMax - 0.5f) * weather.areaSize;
@@ -61,11 +67,13 @@ void FXWeatherEffects::Update(TerrainAnimatorInterface& animator, FXHitEffectLis
     for (int i = int(MathPrim::ClampMinMax(weather.hitsPerUpdate, mostHits, 0)); i > 0; --i)
     {
         const float x = around(weather.areaX), z = around(weather.areaZ);
-        std::uint32_t surface = 0;
+        uint32_t surface = 0;
         const Math::Vector3f place{x, terrain.GetSurfaceHeight(x, z, surface), z};
         const dca::Key action = GetHitAction(
             record, weather.index, surface == waterSurface ? dca::GetKey("water") : findMaterial(x, z));
         if (action == dca::Key::INVALID || !StartOnGround(animator, action, place))
+        {
             StartOnGround(animator, dca::GetKey("terrain\\weather\\hit_rain_grass"), place);
+        }
     }
 }

@@ -13,7 +13,7 @@ class TerrainAnimatorInterface;
 struct FXHitEffectList
 {
     std::map<dca::Key, dca::Key> actions; // by material, for one kind of weather
-    std::uint32_t weather = 0;
+    uint32_t weather = 0;
     bool hasStartedWeatherAction = true; // for the last flash; there was none yet
 };
 

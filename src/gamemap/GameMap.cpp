@@ -402,8 +402,8 @@ void GameMap::FillGridRect(const MapGrid& source, const MathPrim::Rect2i& rect)
     const int left = std::max(rect.xmin, 0), right = std::min(rect.xmax + 1, width);
     for (int row = std::max(rect.ymin, 0); row < std::min(rect.ymax + 1, height) && left < right; ++row)
     {
-        std::copy_n(source.values + std::ptrdiff_t(row) * source.stride + left, right - left,
-                    layer->cells->data + std::ptrdiff_t(row) * width + left);
+        std::copy_n(source.values + ptrdiff_t(row) * source.stride + left, right - left,
+                    layer->cells->data + ptrdiff_t(row) * width + left);
     }
 }
 

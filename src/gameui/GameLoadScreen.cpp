@@ -130,7 +130,7 @@ void GameLoadScreen::ShowTip()
         mTip.Hide();
         return;
     }
-    std::int32_t first = 0, last = 0;
+    int32_t first = 0, last = 0;
     LCGetInt(tips, "locstring_id_start", first);
     LCGetInt(tips, "locstring_id_end", last);
     Random random{1};

@@ -243,7 +243,7 @@ void GameUI::UpdateCursor()
     }
 }
 
-void GameUI::OnLocalPlayerChanged(std::uint32_t)
+void GameUI::OnLocalPlayerChanged(uint32_t)
 {
     ApplyTeamColours();
     GetHud().OnLocalPlayerChanged(mMatch.GetLocalPlayer());
@@ -375,11 +375,11 @@ void GameUI::AddPlayerToVoteOn(StationId from, StationId lagging)
         return;
     }
     constexpr int askedByHim = 559084, askedByProgram = 559085;
-    const GameInfo::PlayerSlot& asking = info.GetPlayer(std::uint32_t(sender));
+    const GameInfo::PlayerSlot& asking = info.GetPlayer(uint32_t(sender));
     const LocString text = asking.type == GameInfo::LocalHuman
                                ? Localizer::GetString(askedByProgram)
                                : Localizer::FormatText(askedByHim, asking.name);
-    mDialogs->lagVote.AddPlayer(info.GetPlayer(std::uint32_t(lagger)), text);
+    mDialogs->lagVote.AddPlayer(info.GetPlayer(uint32_t(lagger)), text);
 }
 
 void GameUI::RefreshLagVotes()
@@ -486,13 +486,13 @@ void GameUI::SetLocalTeam(int simPlayer)
 {
     if (FindPlayerSlot(simPlayer) >= 0)
     {
-        mMatch.SetPendingLocalPlayer(std::uint32_t(simPlayer));
+        mMatch.SetPendingLocalPlayer(uint32_t(simPlayer));
     }
 }
 
 int GameUI::FindPlayerSlot(int simPlayer)
 {
-    return mMatch.GetInfo().FindPlayerByKey(std::uint32_t(simPlayer));
+    return mMatch.GetInfo().FindPlayerByKey(uint32_t(simPlayer));
 }
 
 const char* GameUI::GetVersionString()

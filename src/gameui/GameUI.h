@@ -30,7 +30,7 @@ public:
     void Shutdown() override;
     bool IsReady() const override { return mIsReady; }
     void Update(float seconds) override;
-    void OnLocalPlayerChanged(std::uint32_t simPlayerId) override;
+    void OnLocalPlayerChanged(uint32_t simPlayerId) override;
     void ShowPauseMenu() override;
     void AskToQuit() override;
     void BlockInput(bool isBlocked) override { EnableInput(isBlocked); }

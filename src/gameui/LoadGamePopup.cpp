@@ -82,7 +82,7 @@ void LoadGamePopup::OnCampaignSelected()
     }
     CampaignState& state = *CampaignState::Get();
     const CampaignDesc* campaign =
-        CampaignManager::Get()->FindCampaignByHash(std::uint32_t(mCampaigns->GetItemData(index)));
+        CampaignManager::Get()->FindCampaignByHash(uint32_t(mCampaigns->GetItemData(index)));
     state.SetCampaign(campaign);
     mSaves.clear();
     if (campaign && state.GetCurrentEntry())
@@ -137,6 +137,6 @@ bool LoadGamePopup::Confirm()
     {
         mPlayedCampaign = CampaignState::Get()->GetCurrentIndex();
     }
-    AppServices::Get().SetScenarioRecord(mSaves[std::size_t(index)]);
+    AppServices::Get().SetScenarioRecord(mSaves[size_t(index)]);
     return true;
 }

@@ -49,7 +49,7 @@ void ShowRankOfTeam(UI::TextLabel& label, const Net::SlotInfo& first, const Net:
 LoadScreenTeams::LoadScreenTeams(GameObj& match, const char* screen)
     : mMatch(match), mGroup(screen, "players_grp")
 {
-    for (std::size_t i = 0; i < mTeams.size(); ++i)
+    for (size_t i = 0; i < mTeams.size(); ++i)
     {
         const std::string team = "team" + std::to_string(i + 1);
         mTeams[i].title.Bind(screen, (team + "_title").c_str());
@@ -69,7 +69,7 @@ void LoadScreenTeams::Show()
     const Net::MatchInfo lobby = GetLobbyDescription();
     UI::Rect2f group = mGroup.GetRect();
     group.ymax = group.ymin;
-    for (std::uint32_t team = 0; team < mTeams.size(); ++team)
+    for (uint32_t team = 0; team < mTeams.size(); ++team)
     {
         Fill(team, lobby);
         group.ymax = std::max(group.ymax, mTeams[team].list.GetRect().ymax + margin);
@@ -78,26 +78,26 @@ void LoadScreenTeams::Show()
     mGroup.Show();
 }
 
-void LoadScreenTeams::Fill(std::uint32_t team, const Net::MatchInfo& lobby)
+void LoadScreenTeams::Fill(uint32_t team, const Net::MatchInfo& lobby)
 {
     constexpr int title = 1300;
     Team& shown = mTeams[team];
-    shown.title.SetText(Localizer::FormatText(title, Localizer::Number(std::int64_t(team) + 1)));
+    shown.title.SetText(Localizer::FormatText(title, Localizer::Number(int64_t(team) + 1)));
     shown.rows.clear();
     shown.list.DeleteAllItems();
 
     const GameInfo& info = mMatch.GetInfo();
     const ScenarioDesc::SlotList& kinds = team == 0 ? info.scenario.alliesSlots : info.scenario.axisSlots;
     const bool areFlagsOfSides = MatchSettings(lobby.settings).category == MatchCategory::Zezerereduv;
-    const std::uint32_t teamSize = info.GetPlayerCount() / 2;
-    std::uint32_t next = 0;
+    const uint32_t teamSize = info.GetPlayerCount() / 2;
+    uint32_t next = 0;
     for (const Net::SlotInfo& slot : lobby.slots)
     {
         if (slot.team != team || next >= teamSize)
         {
             continue;
         }
-        const std::uint32_t position = next++;
+        const uint32_t position = next++;
         if (position < kinds.size() && kinds[position] == ScenarioDesc::SlotAIHidden)
         {
             continue;
@@ -139,8 +139,7 @@ void LoadScreenTeams::Update()
             {
                 row->ShowLeft();
             }
-            else if (const std::optional<float> progress =
-                         mMatch.GetPeerLoadProgress(std::uint64_t(row->user)))
+            else if (const std::optional<float> progress = mMatch.GetPeerLoadProgress(uint64_t(row->user)))
             {
                 row->progress.SetProgress(*progress);
                 row->progress.SetVisible(*progress < 1);
@@ -167,7 +166,7 @@ LoadScreenTeams::LoadScreenPlayerRow::LoadScreenPlayerRow(const std::string& tea
 void LoadScreenTeams::LoadScreenPlayerRow::ShowSeat(const Net::SlotInfo& slot)
 {
     constexpr int emptyText = 1304, easyComputerText = 1309;
-    constexpr std::uint8_t expert = 3;
+    constexpr uint8_t expert = 3;
     const bool isComputer = slot.type == Net::SlotInfo::Type::Computer;
     const bool isHuman = slot.type == Net::SlotInfo::Type::Human && slot.user != UserId::None;
     user = isHuman ? slot.user : UserId::None;

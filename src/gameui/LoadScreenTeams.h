@@ -44,7 +44,7 @@ private:
         std::vector<std::unique_ptr<LoadScreenPlayerRow>> rows;
     };
 
-    void Fill(std::uint32_t team, const Net::MatchInfo& lobby);
+    void Fill(uint32_t team, const Net::MatchInfo& lobby);
 
     GameObj& mMatch;
     UI::GenericWidget mGroup;

@@ -11,7 +11,7 @@ struct OptionChoice
 {
     const char* name;
     int text;
-    std::uint32_t value;
+    uint32_t value;
 };
 
 constexpr OptionChoice OnOff[] = {{"ON", 2900, 1}, {"OFF", 2901, 0}};
@@ -63,25 +63,25 @@ OptionsPopup::OptionsPopup(GameUI& ui)
     mSave.BindButtonClicked([this](UI::Button*) { Confirm(); });
     mCancel.BindButtonClicked([this](UI::Button*) { Dismiss(); });
     mDefault.BindButtonClicked([this](UI::Button*) { LoadDefaults(); });
-    for (std::size_t i = 0; i < ListCount; ++i)
+    for (size_t i = 0; i < ListCount; ++i)
     {
         mLists[i].Bind(mScreen, Lists[i].list);
     }
-    for (std::size_t i = 0; i < SliderCount; ++i)
+    for (size_t i = 0; i < SliderCount; ++i)
     {
         mSliders[i].Bind(mScreen, Sliders[i].bar, Sliders[i].thumb);
     }
-    for (std::size_t i = 0; i < LiveCount; ++i)
+    for (size_t i = 0; i < LiveCount; ++i)
     {
         mSliders[i].SetValueHandler([i](const SliderWidget*, float position) {
-            SystemConfig::SetSetting(KeyOf(Sliders[i].setting), std::uint32_t(position * Sliders[i].scale));
+            SystemConfig::SetSetting(KeyOf(Sliders[i].setting), uint32_t(position * Sliders[i].scale));
         });
     }
 }
 
 void OptionsPopup::OnOpened()
 {
-    for (std::size_t i = 0; i < LiveCount; ++i)
+    for (size_t i = 0; i < LiveCount; ++i)
     {
         mSavedSliders[i] = SystemConfig::GetSetting(Sliders[i].setting);
     }
@@ -92,7 +92,7 @@ void OptionsPopup::OnOpened()
 
 void OptionsPopup::FillLists()
 {
-    for (std::size_t i = 0; i < ListCount; ++i)
+    for (size_t i = 0; i < ListCount; ++i)
     {
         mLists[i].SetEnabled(true);
         mLists[i]->DeleteAllItems();
@@ -107,7 +107,7 @@ void OptionsPopup::FillLists()
 /// A setting without a value leaves its widget unchanged.
 void OptionsPopup::ShowSettings()
 {
-    for (std::size_t i = 0; i < ListCount; ++i)
+    for (size_t i = 0; i < ListCount; ++i)
     {
         const int item = mLists[i]->FindItemData(SystemConfig::GetSetting(Lists[i].setting));
         if (item != UI::TextListBox::LBI_Null)
@@ -115,9 +115,9 @@ void OptionsPopup::ShowSettings()
             mLists[i]->SelectItem(item);
         }
     }
-    for (std::size_t i = 0; i < SliderCount; ++i)
+    for (size_t i = 0; i < SliderCount; ++i)
     {
-        const std::uint32_t value = SystemConfig::GetSetting(Sliders[i].setting);
+        const uint32_t value = SystemConfig::GetSetting(Sliders[i].setting);
         if (value != SystemConfig::NoValue)
         {
             mSliders[i].SetValue(float(value) / Sliders[i].scale);
@@ -128,20 +128,20 @@ void OptionsPopup::ShowSettings()
 bool OptionsPopup::Confirm()
 {
     AppServices::Get().SaveProfile();
-    std::vector<std::pair<Dictionary::Key, std::uint32_t>> values;
-    for (std::size_t i = 0; i < ListCount; ++i)
+    std::vector<std::pair<Dictionary::Key, uint32_t>> values;
+    for (size_t i = 0; i < ListCount; ++i)
     {
-        const std::uint64_t value = mLists[i]->GetItemData(mLists[i]->GetSelectedIndex());
+        const uint64_t value = mLists[i]->GetItemData(mLists[i]->GetSelectedIndex());
         if (value != UI::TextListBox::NULLITEMDATA)
         {
-            values.emplace_back(KeyOf(Lists[i].setting), std::uint32_t(value));
+            values.emplace_back(KeyOf(Lists[i].setting), uint32_t(value));
         }
     }
-    for (std::size_t i = 0; i < SliderCount; ++i)
+    for (size_t i = 0; i < SliderCount; ++i)
     {
         // in single precision: otherwise some values become one less each time
         const float value = mSliders[i].GetValue() * Sliders[i].scale;
-        values.emplace_back(KeyOf(Sliders[i].setting), std::uint32_t(value));
+        values.emplace_back(KeyOf(Sliders[i].setting), uint32_t(value));
     }
     SystemConfig::SetSetting(values);
     AppServices::Get().SaveSettings();
@@ -152,7 +152,7 @@ bool OptionsPopup::Confirm()
 
 void OptionsPopup::Dismiss()
 {
-    for (std::size_t i = 0; i < LiveCount; ++i)
+    for (size_t i = 0; i < LiveCount; ++i)
     {
         SystemConfig::SetSetting(KeyOf(Sliders[i].setting), mSavedSliders[i]);
     }

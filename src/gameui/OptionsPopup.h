@@ -20,7 +20,7 @@ public:
 private:
     struct OptionList;
     struct OptionSlider;
-    static constexpr std::size_t ListCount = 7, SliderCount = 7, LiveCount = 4;
+    static constexpr size_t ListCount = 7, SliderCount = 7, LiveCount = 4;
     static const std::array<OptionList, ListCount> Lists;
     static const std::array<OptionSlider, SliderCount> Sliders; // the live ones first
 
@@ -35,5 +35,5 @@ private:
     FEHelpers::EditionLogos mLogos;
     std::array<UI::TextComboBox, ListCount> mLists;
     std::array<SliderWidget, SliderCount> mSliders;
-    std::array<std::uint32_t, LiveCount> mSavedSliders{}; // from before the dialog opened
+    std::array<uint32_t, LiveCount> mSavedSliders{}; // from before the dialog opened
 };

@@ -57,7 +57,7 @@ void PauseDialog::BindSections()
 {
     for (int i = 0; i < SectionCount; ++i)
     {
-        TutorialSectionWidgets& section = mSections[std::size_t(i)];
+        TutorialSectionWidgets& section = mSections[size_t(i)];
         section.button.Bind(mScreen, Fault::Format("tutorial_btn_%02d", i + 1).c_str());
         section.button.BindButtonClicked([this, i](UI::Button*) { OnTutorialButton(i); });
         section.tick.Bind(mScreen, Fault::Format("tutorial_check_%02d", i + 1).c_str());
@@ -170,7 +170,7 @@ void PauseDialog::SetTutorialButton(int section, bool isEnabled, const LocString
     {
         return;
     }
-    TutorialSectionWidgets& changed = mSections[std::size_t(section)];
+    TutorialSectionWidgets& changed = mSections[size_t(section)];
     changed.button.SetEnabled(isEnabled);
     changed.button.SetText(text);
     changed.help = help;
@@ -187,7 +187,7 @@ void PauseDialog::OnTutorialButton(int section)
     {
         match.RequestPause(false, true);
     }
-    const LuaConfig::RefFunction onPressed = mSections[std::size_t(section)].onPressed;
+    const LuaConfig::RefFunction onPressed = mSections[size_t(section)].onPressed;
     if (World* world = match.GetWorld(); world && !onPressed.IsNil())
     {
         lua_State* script = world->GetSimManager().GetVesk()->GetState()->GetLuaState();

@@ -11,7 +11,7 @@
 #include "match/setup/GameInfo.h"
 #include "renderanim/PlayerColours.h"
 
-void TeamColours::Load(std::size_t playerCount)
+void TeamColours::Load(size_t playerCount)
 {
     mTeams.clear();
     mPlayers.clear();
@@ -50,14 +50,14 @@ std::vector<TeamColours::TeamColour> TeamColours::LoadColourTable(LuaConfig& fil
         LCGetInt(file, "tint", colour.tint);
         if (file.TableExists("colour") && file.PushTable("colour"))
         {
-            std::int32_t parts[3] = {};
+            int32_t parts[3] = {};
             LCGetInt(file, "1", parts[0]);
             LCGetInt(file, "2", parts[1]);
             LCGetInt(file, "3", parts[2]);
             colour.colour = 0xFF;
-            for (const std::int32_t part : parts)
+            for (const int32_t part : parts)
             {
-                colour.colour = colour.colour << 8 | (std::uint32_t(part) & 255);
+                colour.colour = colour.colour << 8 | (uint32_t(part) & 255);
             }
             file.PopTable();
         }
@@ -81,7 +81,7 @@ void TeamColours::Apply(const GameObj& match, const Player* local) const
 {
     const std::vector<GameInfo::PlayerSlot>& slots = match.GetInfo().players;
     const bool isByPlayer = SystemConfig::GetSetting("PlayerColour") == 1;
-    for (std::uint32_t i = 0; local && i < slots.size(); ++i)
+    for (uint32_t i = 0; local && i < slots.size(); ++i)
     {
         const Player* player = slots[i].IsEmpty() ? nullptr : match.GetSimPlayer(i);
         if (!player)
@@ -89,8 +89,8 @@ void TeamColours::Apply(const GameObj& match, const Player* local) const
             continue;
         }
         const std::vector<TeamColour>& colours = isByPlayer ? mPlayers : mTeams;
-        const std::size_t entry = isByPlayer ? i : std::size_t(GetRelation(*player, *local));
+        const size_t entry = isByPlayer ? i : size_t(GetRelation(*player, *local));
         const TeamColour colour = entry < colours.size() ? colours[entry] : TeamColour();
-        ra::RegisterPlayerColour(i, player->GetID(), colour.colour, std::uint32_t(colour.tint));
+        ra::RegisterPlayerColour(i, player->GetID(), colour.colour, uint32_t(colour.tint));
     }
 }

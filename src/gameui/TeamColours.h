@@ -23,18 +23,18 @@ public:
     struct TeamColour
     {
         MathPrim::PackedColour colour = 0xFFFF00FF;
-        std::int32_t tint = 0;
+        int32_t tint = 0;
         std::string badge; // picture
     };
 
     /// Missing entries get the default colour, so there is one for each player.
-    void Load(std::size_t playerCount);
+    void Load(size_t playerCount);
 
     /// Gives all things of the match their colours. Nothing happens without a local player.
     void Apply(const GameObj& match, const Player* local) const;
 
 private:
-    enum Relation : std::size_t
+    enum Relation : size_t
     {
         Own = 0,
         Ally = 1,

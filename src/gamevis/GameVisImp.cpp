@@ -59,7 +59,7 @@ void GameVisImp::Setup(GEWorld& world)
     MakeView();
 }
 
-void GameVisImp::OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t)
+void GameVisImp::OnSettingChanged(Dictionary::Key, uint32_t, uint32_t)
 {
     if (mView)
     {
@@ -117,7 +117,7 @@ void GameVisImp::UpdateAnimators(float simSeconds)
 
 void GameVisImp::OnSimulated()
 {
-    const std::int64_t frame = mMatch.GetWorld()->GetCurrentFrame();
+    const int64_t frame = mMatch.GetWorld()->GetCurrentFrame();
     if (frame > mCommittedFrame)
     {
         mCommittedFrame = frame;

@@ -36,7 +36,7 @@ public:
     ScreenFade* GetScreenFade() override;
 
 private:
-    void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
+    void OnSettingChanged(Dictionary::Key key, uint32_t oldValue, uint32_t newValue) override;
     void MakeView();
     float AdvanceClock(float seconds);
     void StartShotActions(float seconds);
@@ -51,8 +51,8 @@ private:
     ScreenFade mEarlyFade; // saved games are read, and scripts start, before there is a view
     std::unique_ptr<NightFlares> mFlares;
     int mSettings = -1;
-    std::int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over
-    bool mHasSimulated = false;        // since the last update
-    std::uint32_t mStillFrames = 0;    // that were shown after the match's last one
-    float mVisualTime = 0;             // seconds of simulated time, as far as they are shown
+    int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over
+    bool mHasSimulated = false;   // since the last update
+    uint32_t mStillFrames = 0;    // that were shown after the match's last one
+    float mVisualTime = 0;        // seconds of simulated time, as far as they are shown
 };

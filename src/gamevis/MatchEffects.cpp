@@ -33,7 +33,9 @@ class GOLFXTexturePacker : public InitList::Entry
             return InitList::Failed;
         }
         if (!std::exchange(mKeepsAcrossRestart, false))
+        {
             effects->CreateTextures();
+        }
         return InitList::Done;
     }
 
@@ -51,14 +53,18 @@ void InstallDefaultObjectManager()
 {
     FXManager::Instance()->SetObjectManager(nullptr);
     if (!AppServices::Get().IsRestarting())
+    {
         FXManager::Instance()->Reset();
+    }
 }
 
 void TellWeather(const Math::Vector3f& wind, const Math::Vector3f& toSun)
 {
     FXManager::Instance()->SetWind(wind);
     if (FXRender* renderer = FXRender::Instance())
+    {
         renderer->SetSunDirection(-toSun);
+    }
 }
 
 /// Through which the world is seen.
@@ -78,7 +84,9 @@ class EffectsInWorld : public InitList::Entry
         const CollisionSystem* collisions =
             world && world->GetWorld() ? world->GetWorld()->GetCollisionSystem() : nullptr;
         if (!collisions || !world->GetTerrain())
+        {
             return InitList::Failed;
+        }
         mSurface = std::make_unique<FXTerrainSurface>(*world->GetTerrain(), *collisions);
         mObserver = std::make_unique<FXVizObserver>();
         FXCollisionSurface::SetCurrent(mSurface.get());

@@ -44,7 +44,7 @@ std::unique_ptr<WaterReflectionManager> currentManager;
 bool WaterReflectionManagerSetup(GEWorld& world)
 {
     dbTimeStampedTracefAux("GAME - WaterReflectionManagerSetup");
-    const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
+    const uint32_t start = Plat::Time::GetTimeMilliseconds();
     currentManager = std::make_unique<WaterReflectionManager>(world);
     if (Viz::Manager* manager = Viz::Manager::Get())
     {

@@ -26,7 +26,7 @@ AmbientAudio::Source AmbientAudio::Load(const std::string& scenario)
             return Default;
         }
         folder.pop_back(); // the separator
-        const std::size_t parent = folder.find_last_of("\\/") + 1;
+        const size_t parent = folder.find_last_of("\\/") + 1;
         if (StrEqualNoCase(std::string_view(folder).substr(parent), "scenarios"))
         {
             break;

@@ -16,14 +16,13 @@
 
 namespace
 {
-constexpr std::uint32_t setupFolder = dbChannel("APPD"), infoFolder = dbChannel("GINF");
-constexpr std::uint32_t stateFolder = dbChannel("APST"), interfaceFolder = dbChannel("MDUI");
-constexpr std::uint32_t cinematicsFolder = dbChannel("NIS"), scriptFolder = dbChannel("VESK");
-constexpr std::uint32_t fadeFolder = dbChannel("FADE");
-constexpr std::uint32_t setupVersion = 2, stateVersion = 5, firstVersionWithFade = 5;
+constexpr uint32_t setupFolder = dbChannel("APPD"), infoFolder = dbChannel("GINF");
+constexpr uint32_t stateFolder = dbChannel("APST"), interfaceFolder = dbChannel("MDUI");
+constexpr uint32_t cinematicsFolder = dbChannel("NIS"), scriptFolder = dbChannel("VESK");
+constexpr uint32_t fadeFolder = dbChannel("FADE");
+constexpr uint32_t setupVersion = 2, stateVersion = 5, firstVersionWithFade = 5;
 
-template<class Function>
-void WriteFolder(Chunky& out, std::uint32_t id, std::uint32_t version, Function write)
+template<class Function> void WriteFolder(Chunky& out, uint32_t id, uint32_t version, Function write)
 {
     out.WriteFolderChunk(id, version);
     write();
@@ -40,10 +39,10 @@ void ReadInfo(Chunky& in, GameInfo& info)
 }
 
 /// The folder's content as a stream of its own.
-std::unique_ptr<Chunky> KeepFolder(Chunky& in, std::uint32_t id)
+std::unique_ptr<Chunky> KeepFolder(Chunky& in, uint32_t id)
 {
     in.ReadFolderChunk(id, 1);
-    const std::vector<std::uint8_t> content = in.ReadRest();
+    const std::vector<uint8_t> content = in.ReadRest();
     in.PopChunk();
     auto stream = std::make_unique<RamStream>();
     stream->Write(content.data(), content.size());
@@ -86,7 +85,7 @@ void AppData::SaveAppState(Chunky& out, GameObj& match)
 
 void AppData::LoadAppState(Chunky& in, GameObj& match)
 {
-    const std::uint32_t version = in.ReadFolderChunk(stateFolder, stateVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(stateFolder, stateVersion).GetVersion();
     interfaceState = KeepFolder(in, interfaceFolder);
     match.ReadAIChunks(in);
     cinematicsState = KeepFolder(in, cinematicsFolder);

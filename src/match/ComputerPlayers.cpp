@@ -8,14 +8,14 @@
 
 namespace
 {
-constexpr std::uint8_t DefaultAIParameter = 1; // what a new computer player starts with
+constexpr uint8_t DefaultAIParameter = 1; // what a new computer player starts with
 
-constexpr std::uint32_t AIList = dbChannel("GAIL"), AIEntry = dbChannel("GOAI");
-constexpr std::uint32_t AIOrdinal = dbChannel("GAII"), AIState = dbChannel("GAIF");
-constexpr std::uint32_t AIVersion = 2;
+constexpr uint32_t AIList = dbChannel("GAIL"), AIEntry = dbChannel("GOAI");
+constexpr uint32_t AIOrdinal = dbChannel("GAII"), AIState = dbChannel("GAIF");
+constexpr uint32_t AIVersion = 2;
 }
 
-GameAI* ComputerPlayers::Find(std::uint32_t simPlayerId) const
+GameAI* ComputerPlayers::Find(uint32_t simPlayerId) const
 {
     const auto found = std::find_if(mPlayers.begin(), mPlayers.end(),
                                     [&](const auto& player) { return player->GetPlayerId() == simPlayerId; });
@@ -47,7 +47,7 @@ void ComputerPlayers::Create()
 
 void ComputerPlayers::Start()
 {
-    std::size_t next = 0;
+    size_t next = 0;
     for (const GameInfo::PlayerSlot& slot : mMatch.GetInfo().players)
     {
         if (slot.type == GameInfo::LocalComputer && next < mPlayers.size())
@@ -71,20 +71,20 @@ void ComputerPlayers::Destroy()
     mPlayers.clear();
 }
 
-void ComputerPlayers::Add(std::uint32_t simPlayerId, GameAI::StartMode mode)
+void ComputerPlayers::Add(uint32_t simPlayerId, GameAI::StartMode mode)
 {
     Append().Start(mMatch.GetController(), simPlayerId, mode, DefaultAIParameter);
 }
 
-void ComputerPlayers::Remove(std::uint32_t simPlayerId)
+void ComputerPlayers::Remove(uint32_t simPlayerId)
 {
     std::erase_if(mPlayers, [&](const auto& player) { return player->GetPlayerId() == simPlayerId; });
 }
 
-void ComputerPlayers::TakeOver(std::uint32_t simPlayerId, GameAI::StartMode mode)
+void ComputerPlayers::TakeOver(uint32_t simPlayerId, GameAI::StartMode mode)
 {
     GameAI* earlier = Find(simPlayerId);
-    const std::uint8_t parameter = earlier ? earlier->GetStartParameter() : DefaultAIParameter;
+    const uint8_t parameter = earlier ? earlier->GetStartParameter() : DefaultAIParameter;
     GameAI& player = Append();
     player.SetFatalErrorHandler({}); // an AI error must not end the match for all
     player.Start(mMatch.GetController(), simPlayerId, mode, parameter);
@@ -92,7 +92,7 @@ void ComputerPlayers::TakeOver(std::uint32_t simPlayerId, GameAI::StartMode mode
 
 void ComputerPlayers::Update(float simSeconds)
 {
-    for (std::size_t i = 0; i < mPlayers.size(); ++i)
+    for (size_t i = 0; i < mPlayers.size(); ++i)
     {
         mPlayers[i]->Update(simSeconds);
     }
@@ -101,7 +101,7 @@ void ComputerPlayers::Update(float simSeconds)
 void ComputerPlayers::Save(Chunky& out) const
 {
     out.WriteFolderChunk(AIList, AIVersion);
-    std::uint32_t ordinal = 0;
+    uint32_t ordinal = 0;
     for (const GameInfo::PlayerSlot& slot : mMatch.GetInfo().players)
     {
         GameAI* player = slot.type == GameInfo::LocalComputer ? Find(slot.simPlayerId) : nullptr;
@@ -128,7 +128,7 @@ void ComputerPlayers::Load(Chunky& in)
     {
         in.ReadFolderChunk(AIEntry, AIVersion);
         in.ReadDataChunk(AIOrdinal, AIVersion);
-        const std::uint32_t ordinal = in.ReadU32();
+        const uint32_t ordinal = in.ReadU32();
         in.PopChunk();
         if (ordinal < mPlayers.size())
         {

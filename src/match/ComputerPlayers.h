@@ -24,12 +24,12 @@ public:
 
     // Others, who begin at once.
 
-    void Add(std::uint32_t simPlayerId, GameAI::StartMode mode);
-    void Remove(std::uint32_t simPlayerId);
-    bool Contains(std::uint32_t simPlayerId) const { return Find(simPlayerId); }
+    void Add(uint32_t simPlayerId, GameAI::StartMode mode);
+    void Remove(uint32_t simPlayerId);
+    bool Contains(uint32_t simPlayerId) const { return Find(simPlayerId); }
 
     /// Goes on for a player whose station is gone. mode: TakenOverHuman or TakenOverAI.
-    void TakeOver(std::uint32_t simPlayerId, GameAI::StartMode mode);
+    void TakeOver(uint32_t simPlayerId, GameAI::StartMode mode);
 
     /// After each run of simulated frames. simSeconds: since the match began.
     void Update(float simSeconds);
@@ -40,7 +40,7 @@ public:
     void Load(Chunky& in);
 
 private:
-    GameAI* Find(std::uint32_t simPlayerId) const; // null: none plays for him
+    GameAI* Find(uint32_t simPlayerId) const; // null: none plays for him
     GameAI& Append();
 
     GameObj& mMatch;

@@ -8,11 +8,11 @@
 #include "match/replay/RecordedCommands.h"
 #include "match/setup/GameInfo.h"
 
-bool DepartedStations::OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause)
+bool DepartedStations::OnRemoteStationDisconnected(StationId station, uint64_t userId, int cause)
 {
     dbTimeStampedTracefAux("GameObj::OnRemoteStationDisconnected - info, remote station [%I64x] was "
                            "disconnected reason %d",
-                           std::uint64_t(station), cause);
+                           uint64_t(station), cause);
     if (mDropped.count(station))
     {
         dbTimeStampedTracefAux("GameObj::OnRemoteStationDisconnected already in droppedPeers, returning.");
@@ -37,7 +37,7 @@ bool DepartedStations::OnRemoteStationDisconnected(StationId station, std::uint6
                                  "disconnected while loading, "
                                : "GameObj::OnRemoteStationDisconnected - info, remote station [%I64x] is "
                                  "disconnected",
-                           std::uint64_t(station));
+                           uint64_t(station));
     if (!mMatch->IsLoading()) // else AnnounceAll follows
     {
         mMatch->AnnounceDroppedStation(station, reason);
@@ -53,12 +53,12 @@ void DepartedStations::AnnounceAll() const
     }
 }
 
-void DepartedStations::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
+void DepartedStations::SchedulePeerForDestruction(StationId station, uint32_t frame)
 {
-    const std::uint32_t now = mMatch->GetCurrentFrame();
+    const uint32_t now = mMatch->GetCurrentFrame();
     dbTimeStampedTracefAux("GameObj::SchedulePeerForDestruction - info, frame [%d], peer for station [%I64x] "
                            "scheduled for destruction on frame %d.",
-                           now, std::uint64_t(station), frame);
+                           now, uint64_t(station), frame);
     DropReason reason = DropReason::ConnectionLost;
     if (const auto dropped = mDropped.find(station); dropped != mDropped.end())
     {
@@ -105,14 +105,14 @@ void DepartedStations::KillAllDropped()
     {
         target = std::min(target, station);
     }
-    const std::uint32_t now = mMatch->GetCurrentFrame();
+    const uint32_t now = mMatch->GetCurrentFrame();
     std::vector<Destruction> waiting;
     for (const Destruction& entry : std::exchange(mDestructions, {}))
     {
         dbTimeStampedTracefAux("GameObj::KillAllDropped - info, processing disconnected player [%d], set to "
                                " migrate to station [%I64x], local station [%I64x].",
-                               entry.simPlayerId, std::uint64_t(target),
-                               std::uint64_t(mMatch->GetInfo().localStationId));
+                               entry.simPlayerId, uint64_t(target),
+                               uint64_t(mMatch->GetInfo().localStationId));
         if (now < entry.frame && synchronization.GetPeerCount() > 0)
         {
             dbTimeStampedTracefAux("GameObj::KillAllDropped - info, not time yet, waiting [%d] ticks.",
@@ -127,7 +127,7 @@ void DepartedStations::KillAllDropped()
     mDestructions.insert(mDestructions.begin(), waiting.begin(), waiting.end());
 }
 
-void DepartedStations::RemoveDropped(std::uint32_t simPlayerId, DropReason reason, StationId target)
+void DepartedStations::RemoveDropped(uint32_t simPlayerId, DropReason reason, StationId target)
 {
     const GameInfo& info = mMatch->GetInfo();
     const int index = info.FindPlayerByKey(simPlayerId);
@@ -135,20 +135,20 @@ void DepartedStations::RemoveDropped(std::uint32_t simPlayerId, DropReason reaso
     {
         return;
     }
-    const GameInfo::PlayerSlot& slot = info.GetPlayer(std::uint32_t(index));
+    const GameInfo::PlayerSlot& slot = info.GetPlayer(uint32_t(index));
     switch (slot.type)
     {
     case GameInfo::RemoteComputer:
         dbTimeStampedTracefAux("GameObj::KillAllDropped - Remote AI");
-        mMatch->MigrateAIPlayer(std::uint32_t(index), target, false);
+        mMatch->MigrateAIPlayer(uint32_t(index), target, false);
         break;
     case GameInfo::RemoteHuman:
     case GameInfo::LocalHuman:
         if (slot.type == GameInfo::RemoteHuman)
         {
-            mMatch->RecordCommand(RecordedCommands::WritePlayerKill({simPlayerId, std::uint32_t(reason)}));
+            mMatch->RecordCommand(RecordedCommands::WritePlayerKill({simPlayerId, uint32_t(reason)}));
         }
-        RemoveHuman(std::uint32_t(index), reason, target);
+        RemoveHuman(uint32_t(index), reason, target);
         break;
     case GameInfo::LocalComputer:
         dbTimeStampedTracefAux("GameObj::KillAllDropped - Local AI");
@@ -156,13 +156,13 @@ void DepartedStations::RemoveDropped(std::uint32_t simPlayerId, DropReason reaso
     default:
         dbTimeStampedTracefAux("GameObj::KillAllDropped - Trying to drop unknown player type, network ID "
                                "[%I64x], sim ID [%d], gameinfo info index [%d], player type [%d]",
-                               std::uint64_t(slot.stationId), simPlayerId, index, slot.type);
+                               uint64_t(slot.stationId), simPlayerId, index, slot.type);
         dbTimeStampedTracefAux("GameObj::KillAllDropped - Unknown");
         break;
     }
 }
 
-void DepartedStations::RemoveHuman(std::uint32_t slot, DropReason reason, StationId target)
+void DepartedStations::RemoveHuman(uint32_t slot, DropReason reason, StationId target)
 {
     if (ModInterface::i()->SimInterface()->GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver))
     {

@@ -23,10 +23,10 @@ public:
     void RecordAnnouncedReason(StationId station, DropReason reason) { mAnnounced[station] = reason; }
 
     /// The connection to the station broke; cause: a PeerLink::Cause. False when that was known.
-    bool OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause);
+    bool OnRemoteStationDisconnected(StationId station, uint64_t userId, int cause);
 
     /// The lock-step goes on without the station from that frame on.
-    void SchedulePeerForDestruction(StationId station, std::uint32_t frame);
+    void SchedulePeerForDestruction(StationId station, uint32_t frame);
 
     /// Tells the player of all who have left while the match was loading.
     void AnnounceAll() const;
@@ -35,18 +35,18 @@ public:
     void KillAllDropped();
 
     /// Applies the match's drop rule: a computer player of the target takes over, or the player is removed.
-    void RemoveHuman(std::uint32_t slot, DropReason reason, StationId target);
+    void RemoveHuman(uint32_t slot, DropReason reason, StationId target);
 
 private:
     /// A player who leaves the simulation when it comes to the frame.
     struct Destruction
     {
-        std::uint32_t simPlayerId;
+        uint32_t simPlayerId;
         DropReason reason;
-        std::uint32_t frame;
+        uint32_t frame;
     };
 
-    void RemoveDropped(std::uint32_t simPlayerId, DropReason reason, StationId target);
+    void RemoveDropped(uint32_t simPlayerId, DropReason reason, StationId target);
 
     GameObj* mMatch;
     std::map<StationId, DropReason> mAnnounced; // what they said before they left

@@ -310,7 +310,7 @@ int GameObj::Update(bool isWindowActive, float seconds)
     {
         frames = Simulate(seconds);
     }
-    if (const std::uint32_t pending = std::exchange(match.pendingLocalPlayer, 0))
+    if (const uint32_t pending = std::exchange(match.pendingLocalPlayer, 0))
     {
         match.localPlayer = pending;
         match.ui->OnLocalPlayerChanged(pending);
@@ -380,7 +380,7 @@ int GameObj::Simulate(float seconds)
     }
 
     World& world = *GetWorld();
-    const std::uint32_t before = world.GetCurrentFrame();
+    const uint32_t before = world.GetCurrentFrame();
     match.controller->Update(seconds);
     const int frames = int(world.GetCurrentFrame() - before);
     if (frames > 0 && !IsPlayback())
@@ -464,7 +464,7 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
     StopMusic();
 
     const bool isLoaded = match.loadList.GetState() == InitList::Manager::Loaded;
-    const std::uint32_t reason = match.end.reason;
+    const uint32_t reason = match.end.reason;
     const bool isDecided = reason == MatchEnd::GameOver || reason == MatchEnd::ConnectionLostWhileLoading ||
                            reason == MatchEnd::LobbyConnectionLostWhileLoading ||
                            reason == MatchEnd::SyncErrorWhileLoading;
@@ -514,7 +514,7 @@ void GameObj::LogMissionEnd()
                                               "Sync error While Loading",
                                               "Game Error Loading"};
     AddLogComment("[MISSION_END] '%s'", mData->info);
-    const std::uint32_t reason = mData->end.reason;
+    const uint32_t reason = mData->end.reason;
     dbTimeStampedTracefAux("GAME -- Ending mission (%s)",
                            reason < std::size(Reasons) ? Reasons[reason] : Reasons[0]);
 }
@@ -604,7 +604,7 @@ bool GameObj::IsSimulationEnabled() const
     return mData->isSimulationEnabled;
 }
 
-std::uint32_t GameObj::GetCurrentFrame() const
+uint32_t GameObj::GetCurrentFrame() const
 {
     const World* world = GetWorld();
     return world ? world->GetCurrentFrame() : 0;

@@ -129,26 +129,26 @@ public:
     /// For cinematics: off, the world stands still while everything else goes on.
     void SetSimulationEnabled(bool isEnabled);
     bool IsSimulationEnabled() const;
-    std::uint32_t GetCurrentFrame() const; // 0 without a world
+    uint32_t GetCurrentFrame() const; // 0 without a world
 
     // Players -----------------------------------------------------------------------------------------------
 
     /// Null for empty slots. An index past the end is a fatal error.
-    Player* GetSimPlayer(std::uint32_t slot) const;
-    Player* GetLocalPlayer() const;                            // null: none, as in replays
-    void KillSimPlayer(int reason, std::uint32_t simPlayerId); // reason: a DropReason
+    Player* GetSimPlayer(uint32_t slot) const;
+    Player* GetLocalPlayer() const;                       // null: none, as in replays
+    void KillSimPlayer(int reason, uint32_t simPlayerId); // reason: a DropReason
 
     /// Takes effect with the next Update. Of a replay: whose eyes it is seen with.
-    void SetPendingLocalPlayer(std::uint32_t simPlayerId);
+    void SetPendingLocalPlayer(uint32_t simPlayerId);
 
     /// A computer player gives the local player's orders. False when one does already.
     bool SwitchLocalPlayerToAI();
 
     /// Exchanges the local player with a computer player of this machine. False: nothing has changed.
-    bool SwitchLocalPlayer(std::uint32_t simPlayerId);
+    bool SwitchLocalPlayer(uint32_t simPlayerId);
 
     /// The player of a station that is gone goes on under a computer player of the target.
-    void MigrateAIPlayer(std::uint32_t slot, StationId target, bool wasHuman);
+    void MigrateAIPlayer(uint32_t slot, StationId target, bool wasHuman);
 
     // Computer players in saved games.
     void WriteAIChunks(Chunky& out) const;
@@ -157,7 +157,7 @@ public:
     // Peers of a networked match ----------------------------------------------------------------------------
 
     /// cause: a PeerLink::Cause.
-    void OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause);
+    void OnRemoteStationDisconnected(StationId station, uint64_t userId, int cause);
     void OnLocalStationDisconnected();
     void DropLocalPlayer(int reason); // a DropReason
     void OnKickedOut(bool withMessage);
@@ -174,7 +174,7 @@ public:
     int CountKickVotes(StationId station) const;
     void VoteToKick(StationId station, bool kick);
     bool IsPeerWaiting(StationId station) const; // the next frame waits for his orders
-    std::optional<float> GetPeerLoadProgress(std::uint64_t userId) const;
+    std::optional<float> GetPeerLoadProgress(uint64_t userId) const;
 
     // What a replay holds beside the orders -----------------------------------------------------------------
 
@@ -183,17 +183,17 @@ public:
 
     // Ends and errors ---------------------------------------------------------------------------------------
 
-    void OnOutOfSync(std::uint32_t frame, StationId station, bool isInitialState);
+    void OnOutOfSync(uint32_t frame, StationId station, bool isInitialState);
     void OnFatalVeskError(const char* text);
     void OnVeskWarning(const char* text);
     void OnFatalAIError();
 
     // LockstepClient.
-    std::uint32_t GetLocalPlayerId() const override;
+    uint32_t GetLocalPlayerId() const override;
     void ReplayRecordedCommand(const RecordedGameObjCommand& command) override;
-    void SchedulePeerForDestruction(StationId station, std::uint32_t frame) override;
+    void SchedulePeerForDestruction(StationId station, uint32_t frame) override;
     void OnPlaybackOver() override;
-    void OnSyncError(std::uint32_t frame, StationId station) override;
+    void OnSyncError(uint32_t frame, StationId station) override;
 
     // What belongs to the match -----------------------------------------------------------------------------
 
@@ -245,7 +245,7 @@ private:
     void GameOver();
     void GoOnAfterEnd();
     void DoGameOverPopup();
-    void EndForLocalPlayer(DropReason reason, std::uint32_t endReason);
+    void EndForLocalPlayer(DropReason reason, uint32_t endReason);
     void LeaveSession(DropReason reason);
     void PauseAfterError(bool& isShown, int notice);
     void EndCampaignMission(bool keepCampaign);

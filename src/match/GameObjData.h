@@ -31,14 +31,14 @@ struct GameObj::Course
     // Loading.
     Status status = Playing;
     bool isLoadStepDue = false;
-    std::uint32_t loadStart = 0; // milliseconds
-    std::string counterattack;   // name of the scenario that the list of that name loads
+    uint32_t loadStart = 0;    // milliseconds
+    std::string counterattack; // name of the scenario that the list of that name loads
     AppData appData;
 
     int campaign = -1; // index of the one that the match counts for; -1: none
 
     // Players by their simulation ids; 0 for none.
-    std::uint32_t localPlayer = 0, pendingLocalPlayer = 0;
+    uint32_t localPlayer = 0, pendingLocalPlayer = 0;
     bool isLocalPlayerAlive = false;
 
     DepartedStations departed;

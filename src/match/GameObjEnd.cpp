@@ -229,7 +229,7 @@ void GameObj::OnPlaybackOver()
 
 // Ends without a winner -----------------------------------------------------------------------------------
 
-void GameObj::EndForLocalPlayer(DropReason reason, std::uint32_t endReason)
+void GameObj::EndForLocalPlayer(DropReason reason, uint32_t endReason)
 {
     Data& match = *mData;
     match.isMatchOver = true;
@@ -251,27 +251,27 @@ void GameObj::LeaveSession(DropReason reason)
 }
 
 /// In a networked match only the station that is out of sync leaves; the others go on without it.
-void GameObj::OnSyncError(std::uint32_t frame, StationId station)
+void GameObj::OnSyncError(uint32_t frame, StationId station)
 {
     if (IsMultiplayer() && station != mData->info.localStationId)
     {
         const int slot = mData->info.FindPlayerById(station);
         dbTimeStampedTracefAux("GAME -- the world of station [%I64x], player \"%S\", differs since frame %d; "
                                "it must leave",
-                               std::uint64_t(station),
-                               slot < 0 ? u"" : mData->info.GetPlayer(std::uint32_t(slot)).name, frame);
+                               uint64_t(station), slot < 0 ? u"" : mData->info.GetPlayer(uint32_t(slot)).name,
+                               frame);
         RecordAnnouncedReason(station, int(DropReason::OutOfSync));
         return;
     }
     OnOutOfSync(frame, station, mData->isSyncErrorInitial);
 }
 
-void GameObj::OnOutOfSync(std::uint32_t frame, StationId station, bool isInitialState)
+void GameObj::OnOutOfSync(uint32_t frame, StationId station, bool isInitialState)
 {
     Data& match = *mData;
     dbTimeStampedTracefAux("GAME -- simulation is out of sync, reporting station id = [%I64u],frame number= "
                            "[%d], local frame number =[%d]",
-                           std::uint64_t(station), frame, GetCurrentFrame());
+                           uint64_t(station), frame, GetCurrentFrame());
     match.isSyncErrorFound = true;
     match.isSyncErrorInitial = isInitialState;
     if (match.ui)
@@ -289,7 +289,7 @@ void GameObj::OnOutOfSync(std::uint32_t frame, StationId station, bool isInitial
         const int slot = match.info.FindPlayerById(station);
         if (slot >= 0)
         {
-            KillSimPlayer(OutOfSync, match.info.GetPlayer(std::uint32_t(slot)).simPlayerId);
+            KillSimPlayer(OutOfSync, match.info.GetPlayer(uint32_t(slot)).simPlayerId);
         }
     }
 }

@@ -123,20 +123,20 @@ private:
     const std::string mName;
     EntryPointer mOwn;
     std::vector<InitList::Entry*> mWork; // while it loads, and until it has unloaded
-    std::size_t mLoaded = 0;
+    size_t mLoaded = 0;
 };
 
 /// Loads what waits in the warehouse, for a while in each frame.
 class QueuedResources final : public InitList::Entry
 {
 public:
-    static constexpr std::uint32_t SliceMilliseconds = 150;
+    static constexpr uint32_t SliceMilliseconds = 150;
 
     QueuedResources() { Reset(); }
 
     InitList::LoadResult Load() override
     {
-        const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
+        const uint32_t start = Plat::Time::GetTimeMilliseconds();
         do
         {
             mRemaining = Inv::Warehouse::LoadResources(1);
@@ -190,7 +190,7 @@ public:
     /// The load list has two of these entries; the address tells them apart.
     void Trace(const char* what) const
     {
-        dbTimeStampedTracefAux("GameObjLoader %08x - %s", std::uint32_t(std::uintptr_t(this)), what);
+        dbTimeStampedTracefAux("GameObjLoader %08x - %s", uint32_t(uintptr_t(this)), what);
     }
 
 private:
@@ -201,7 +201,7 @@ private:
         mProgress = mBase = 0;
     }
 
-    std::uint32_t mLoadCount = 0, mRemaining = 0;
+    uint32_t mLoadCount = 0, mRemaining = 0;
     float mProgress = 0, mBase = 0;
 };
 
@@ -239,7 +239,7 @@ void PreloadDeviceResources()
 {
     if (sp::Device* device = sp::Device::Instance())
     {
-        const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
+        const uint32_t start = Plat::Time::GetTimeMilliseconds();
         device->PreloadResources();
         dbTimeStampedTracefAux("PreloadResources took %dms.", Plat::Time::GetTimeMilliseconds() - start);
     }

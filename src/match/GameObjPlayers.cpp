@@ -35,7 +35,7 @@ const GameInfo::PlayerSlot* FindStation(const GameInfo& info, StationId station,
     }
     if (!computer)
     {
-        dbTimeStampedTracefAux("Unable to find player with net ID [%d] in Game Info", std::uint32_t(station));
+        dbTimeStampedTracefAux("Unable to find player with net ID [%d] in Game Info", uint32_t(station));
     }
     return computer;
 }
@@ -43,7 +43,7 @@ const GameInfo::PlayerSlot* FindStation(const GameInfo& info, StationId station,
 
 // Players -------------------------------------------------------------------------------------------------
 
-Player* GameObj::GetSimPlayer(std::uint32_t slot) const
+Player* GameObj::GetSimPlayer(uint32_t slot) const
 {
     const GameInfo::PlayerSlot& player = mData->info.GetPlayer(slot);
     if (player.type == GameInfo::Open)
@@ -67,17 +67,17 @@ Player* GameObj::GetLocalPlayer() const
                                        : nullptr;
 }
 
-std::uint32_t GameObj::GetLocalPlayerId() const
+uint32_t GameObj::GetLocalPlayerId() const
 {
     return mData->localPlayer;
 }
 
-void GameObj::SetPendingLocalPlayer(std::uint32_t simPlayerId)
+void GameObj::SetPendingLocalPlayer(uint32_t simPlayerId)
 {
     mData->pendingLocalPlayer = simPlayerId;
 }
 
-void GameObj::KillSimPlayer(int reason, std::uint32_t simPlayerId)
+void GameObj::KillSimPlayer(int reason, uint32_t simPlayerId)
 {
     dbTimeStampedTracefAux("GAME -- Frame %d - SimKillPlayer - Destroying SimPlayer %d, reason %d",
                            GetCurrentFrame(), simPlayerId, reason);
@@ -110,7 +110,7 @@ bool GameObj::SwitchLocalPlayerToAI()
     return true;
 }
 
-bool GameObj::SwitchLocalPlayer(std::uint32_t simPlayerId)
+bool GameObj::SwitchLocalPlayer(uint32_t simPlayerId)
 {
     Data& match = *mData;
     if (!GetLocalPlayer())
@@ -130,17 +130,17 @@ bool GameObj::SwitchLocalPlayer(std::uint32_t simPlayerId)
     const int oldSlot = match.info.FindPlayerByKey(match.localPlayer);
     const int newSlot = match.info.FindPlayerByKey(simPlayerId);
     if (oldSlot < 0 || newSlot < 0 || !match.computers.Contains(simPlayerId) ||
-        match.info.GetPlayer(std::uint32_t(newSlot)).type != GameInfo::LocalComputer)
+        match.info.GetPlayer(uint32_t(newSlot)).type != GameInfo::LocalComputer)
     {
         return false;
     }
 
     GameObjSteps(*this).StopInterface();
-    const std::uint32_t oldPlayer = match.localPlayer;
+    const uint32_t oldPlayer = match.localPlayer;
     match.computers.Remove(simPlayerId);
     match.computers.Remove(oldPlayer); // if one has played for him
-    match.info.GetPlayer(std::uint32_t(oldSlot)).type = GameInfo::LocalComputer;
-    match.info.GetPlayer(std::uint32_t(newSlot)).type = GameInfo::LocalHuman;
+    match.info.GetPlayer(uint32_t(oldSlot)).type = GameInfo::LocalComputer;
+    match.info.GetPlayer(uint32_t(newSlot)).type = GameInfo::LocalHuman;
     match.localPlayer = simPlayerId;
     match.isLocalPlayerAlive = true;
     GameObjSteps(*this).StartInterface();
@@ -154,7 +154,7 @@ bool GameObj::SwitchLocalPlayer(std::uint32_t simPlayerId)
     return true;
 }
 
-void GameObj::MigrateAIPlayer(std::uint32_t slotIndex, StationId target, bool wasHuman)
+void GameObj::MigrateAIPlayer(uint32_t slotIndex, StationId target, bool wasHuman)
 {
     Data& match = *mData;
     Player* player = GetSimPlayer(slotIndex);
@@ -174,7 +174,7 @@ void GameObj::MigrateAIPlayer(std::uint32_t slotIndex, StationId target, bool wa
     }
     player->OnControlMigrated();
     dbTimeStampedTracefAux("GameObj - AI Simulation for player [%d] migrated to %s station [%I64x].",
-                           slotIndex, isHere ? "local" : "remote", std::uint64_t(target));
+                           slotIndex, isHere ? "local" : "remote", uint64_t(target));
 }
 
 void GameObj::WriteAIChunks(Chunky& out) const
@@ -189,7 +189,7 @@ void GameObj::ReadAIChunks(Chunky& in)
 
 // Stations that are gone ----------------------------------------------------------------------------------
 
-void GameObj::OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause)
+void GameObj::OnRemoteStationDisconnected(StationId station, uint64_t userId, int cause)
 {
     if (mData->departed.OnRemoteStationDisconnected(station, userId, cause) && IsLoading())
     {
@@ -197,7 +197,7 @@ void GameObj::OnRemoteStationDisconnected(StationId station, std::uint64_t userI
     }
 }
 
-void GameObj::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
+void GameObj::SchedulePeerForDestruction(StationId station, uint32_t frame)
 {
     mData->departed.SchedulePeerForDestruction(station, frame);
 }
@@ -218,8 +218,7 @@ void GameObj::AnnounceDroppedStation(StationId station, DropReason reason)
     const int human = match.info.FindPlayerById(station);
     if (reason == DropReason::Kicked && human >= 0 && match.chat)
     {
-        match.chat->AddSystemLine(
-            Localizer::FormatText(1760, match.info.GetPlayer(std::uint32_t(human)).name));
+        match.chat->AddSystemLine(Localizer::FormatText(1760, match.info.GetPlayer(uint32_t(human)).name));
     }
 }
 
@@ -269,7 +268,7 @@ void GameObj::OnLocalStationDisconnected()
 
 void GameObj::DropLocalPlayer(int reason)
 {
-    std::uint32_t end = mData->end.reason;
+    uint32_t end = mData->end.reason;
     if (reason == ConnectionLost)
     {
         end = IsLoading() ? MatchEnd::ConnectionLostWhileLoading : MatchEnd::ConnectionLost;
@@ -295,7 +294,7 @@ void GameObj::RequestKickOut()
 void GameObj::OnPlayerLagging(StationId station)
 {
     dbTimeStampedTracefAux("GameObj::OnPlayerLagging - player %d exceeded lag grace period",
-                           std::uint32_t(station));
+                           uint32_t(station));
     const Player* local = GetLocalPlayer();
     const GameInfo::PlayerSlot* slot = mData->info.FindLocalHuman();
     if (IsMultiplayer() && !IsLoading() && mData->ui && local && !local->IsPlayerDead() && slot)
@@ -327,7 +326,7 @@ bool GameObj::IsPeerWaiting(StationId station) const
     return mData->controller && mData->controller->GetSynchronization().IsPeerWaiting(station);
 }
 
-std::optional<float> GameObj::GetPeerLoadProgress(std::uint64_t userId) const
+std::optional<float> GameObj::GetPeerLoadProgress(uint64_t userId) const
 {
     return mData->peers ? mData->peers->GetPeerProgress(userId) : std::nullopt;
 }
@@ -356,8 +355,7 @@ void GameObj::ReplayRecordedCommand(const RecordedGameObjCommand& command)
         const int slot = kill ? match.info.FindPlayerByKey(kill->simPlayerId) : -1;
         if (slot >= 0)
         {
-            match.departed.RemoveHuman(std::uint32_t(slot), DropReason(kill->reason),
-                                       match.info.localStationId);
+            match.departed.RemoveHuman(uint32_t(slot), DropReason(kill->reason), match.info.localStationId);
         }
     }
     else if (command.type == RecordedGameObjCommand::ChatLine)

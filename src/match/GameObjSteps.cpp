@@ -179,7 +179,7 @@ World& GameObjSteps::GetWorld() const
 bool GameObjSteps::CreateWorld()
 {
     dbTimeStampedTracefAux("GAME - SessionSetup");
-    const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
+    const uint32_t start = Plat::Time::GetTimeMilliseconds();
     GameObj::Data& match = *mGame->mData;
     const ScenarioDesc& scenario = match.info.scenario;
 
@@ -188,7 +188,9 @@ bool GameObjSteps::CreateWorld()
     if (scenario.kind == ScenarioDesc::SavedGame)
     {
         if (!mGame->IsPlayback()) // a replay has its own
+        {
             readSetup = [&](Chunky& in) { AppData::LoadGameInfo(in, match.info); };
+        }
         readState = [&](Chunky& in, GEWorld&) { match.appData.LoadAppState(in, *mGame); };
     }
     match.world = WorldManager::Get()->LoadWorld(scenario, readSetup, readState);
@@ -206,12 +208,12 @@ bool GameObjSteps::CreateWorld()
         DestroyWorld();
         return false;
     }
-    const std::int32_t preset = match.info.atmospherePreset;
+    const int32_t preset = match.info.atmospherePreset;
     AtmosphereObjInterface* atmosphere = match.world->GetAtmosphereInterface();
     if (atmosphere && world.GetCurrentFrame() == 0 && preset >= 0 &&
-        std::size_t(preset) < scenario.atmospheres.size())
+        size_t(preset) < scenario.atmospheres.size())
     {
-        const std::string& name = scenario.atmospheres[std::size_t(preset)].name;
+        const std::string& name = scenario.atmospheres[size_t(preset)].name;
         atmosphere->LoadPreset(("data:art/scenarios/presets/atmosphere/" + name).c_str(), 0);
     }
     dbTimeStampedTracefAux("GAME - SessionSetup finished in %u ms",
@@ -237,7 +239,7 @@ bool GameObjSteps::CreatePlayers()
     mod.PreparePlayers();
     if (match.info.scenario.kind != ScenarioDesc::SavedGame)
     {
-        std::uint32_t ordinal = 0;
+        uint32_t ordinal = 0;
         for (GameInfo::PlayerSlot& slot : match.info.players)
         {
             if (slot.IsEmpty())
@@ -276,7 +278,7 @@ void GameObjSteps::ForgetPlayers()
 
 void GameObjSteps::SetDropBehavior()
 {
-    const std::int32_t chosen = mGame->GetInfo().scenario.playerDropBehavior;
+    const int32_t chosen = mGame->GetInfo().scenario.playerDropBehavior;
     DLLSimInterface& mod = *ModInterface::i()->SimInterface();
     switch (chosen)
     {

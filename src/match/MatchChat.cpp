@@ -10,8 +10,7 @@ void MatchChat::Register(Factory factory)
     chatFactory = std::move(factory);
 }
 
-std::unique_ptr<MatchChat> MatchChat::Create(GameObj& match, const std::u16string& name,
-                                             std::uint32_t simPlayerId)
+std::unique_ptr<MatchChat> MatchChat::Create(GameObj& match, const std::u16string& name, uint32_t simPlayerId)
 {
     return chatFactory ? chatFactory(match, name, simPlayerId) : nullptr;
 }

@@ -23,12 +23,12 @@ public:
     /// Shows a line of a replay unchanged.
     virtual void Publish(const ChatLine& line) = 0;
 
-    using Factory = std::function<std::unique_ptr<MatchChat>(GameObj&, const std::u16string& name,
-                                                             std::uint32_t simPlayerId)>;
+    using Factory =
+        std::function<std::unique_ptr<MatchChat>(GameObj&, const std::u16string& name, uint32_t simPlayerId)>;
 
     static void Register(Factory factory);
 
     /// Null without a registered factory. Without a local player the name is empty and the id 0.
     static std::unique_ptr<MatchChat> Create(GameObj& match, const std::u16string& name,
-                                             std::uint32_t simPlayerId);
+                                             uint32_t simPlayerId);
 };

@@ -11,7 +11,7 @@ class MessageInterface;
 class PeerLink;
 
 /// What the local player does after a team mate was kicked out, as he tells the rest of the team.
-enum class TeamMateAnswer : std::uint8_t
+enum class TeamMateAnswer : uint8_t
 {
     KeepsPlaying = 0,
     Resigns = 1,
@@ -32,14 +32,14 @@ public:
     // Loading.
 
     virtual void ReportLocalProgress(float fraction) = 0;
-    virtual void SetLocalLoadingDone(std::uint32_t dataChecksum) = 0;
+    virtual void SetLocalLoadingDone(uint32_t dataChecksum) = 0;
 
     /// Tells it again when that is due: a peer may have missed it.
     virtual void ResendLoadingDone() = 0;
     virtual bool IsAnyPeerLoading() const = 0;
 
     /// 0 to 1; empty for a user who has not reported yet.
-    virtual std::optional<float> GetPeerProgress(std::uint64_t userId) const = 0;
+    virtual std::optional<float> GetPeerProgress(uint64_t userId) const = 0;
 
     // Lagging.
 
@@ -60,7 +60,7 @@ public:
     virtual void Disconnect() = 0;
 
     /// Asks a team mate whose connection broke whether he is still online.
-    virtual void PingTeamMate(std::uint64_t userId) = 0;
+    virtual void PingTeamMate(uint64_t userId) = 0;
 
     /// Carries the messages between the stations; may be null.
     virtual PeerLink* GetLink() = 0;

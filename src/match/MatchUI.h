@@ -49,7 +49,7 @@ public:
     /// From Init to Shutdown. Outside, banners and boxes don't show.
     virtual bool IsReady() const = 0;
     virtual void Update(float seconds) = 0;
-    virtual void OnLocalPlayerChanged(std::uint32_t simPlayerId) = 0;
+    virtual void OnLocalPlayerChanged(uint32_t simPlayerId) = 0;
 
     virtual void ShowPauseMenu() = 0;
 

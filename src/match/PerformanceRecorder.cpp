@@ -14,7 +14,7 @@ int RoundUpToEven(int players)
     return players + (players & 1);
 }
 
-std::string MakeKey(const char* kind, int players, std::size_t index)
+std::string MakeKey(const char* kind, int players, size_t index)
 {
     return Fault::Format("%s_%d_%d", kind, players, int(index));
 }
@@ -53,7 +53,7 @@ void PerformanceRecorder::StartRecording(int players)
     dbTimeStampedTracefAux("PerformanceRecorder::StartRecording for game size %d", mPlayers);
 }
 
-void PerformanceRecorder::AddFrame(std::uint32_t simFrames, float frameSeconds, float simSeconds)
+void PerformanceRecorder::AddFrame(uint32_t simFrames, float frameSeconds, float simSeconds)
 {
     if (!mIsRecording)
     {
@@ -126,7 +126,7 @@ void PerformanceRecorder::EndRecording()
         dbTimeStampedTracefAux("PerformanceRecorder: Updating profile history");
         const History old = GetDataFromProfile(mPlayers);
         profile->PushTable(HistoryTable);
-        for (std::size_t i = 0; i < old.max.size(); ++i)
+        for (size_t i = 0; i < old.max.size(); ++i)
         {
             LCSetFloat(*profile, MakeKey("Max", mPlayers, i), i == 0 ? mMaxAverage : old.max[i - 1]);
             LCSetFloat(*profile, MakeKey("Avg", mPlayers, i),
@@ -143,7 +143,7 @@ void PerformanceRecorder::EndRecording()
     dbTimeStampedTracefAux("PerformanceRecorder::EndRecording - game size=%d, max average=%f, worst frame=%f",
                            mPlayers, mMaxAverage, expected);
     const std::string summary = GetSummary();
-    for (std::size_t at = 0, end; (end = summary.find('\n', at)) != std::string::npos; at = end + 1)
+    for (size_t at = 0, end; (end = summary.find('\n', at)) != std::string::npos; at = end + 1)
     {
         dbTimeStampedTracefAux(" %s", summary.substr(at, end - at));
     }
@@ -178,7 +178,7 @@ PerformanceRecorder::History PerformanceRecorder::GetDataFromProfile(int players
         return history;
     }
     profile->PushTable(HistoryTable);
-    for (std::size_t i = 0; i < history.max.size(); ++i)
+    for (size_t i = 0; i < history.max.size(); ++i)
     {
         history.max[i] = ReadNumber(*profile, MakeKey("Max", RoundUpToEven(players), i));
         history.average[i] = ReadNumber(*profile, MakeKey("Avg", RoundUpToEven(players), i));

@@ -19,7 +19,7 @@ public:
     void SetPerformanceTest(bool on) { mIsTest = on; }
 
     /// Once per frame of the application while a match is played.
-    void AddFrame(std::uint32_t simFrames, float frameSeconds, float simSeconds);
+    void AddFrame(uint32_t simFrames, float frameSeconds, float simSeconds);
 
     /// Writes the profile's history. Harmless when nothing is recorded.
     void EndRecording();
@@ -52,19 +52,19 @@ private:
 
     // The window of 20 seconds that is being measured.
     float mRenderTime = 0, mSimTime = 0; // seconds
-    std::uint32_t mRenderFrames = 0, mSimFrames = 0;
+    uint32_t mRenderFrames = 0, mSimFrames = 0;
     Plat::Timer mWindowTimer;
 
     // Of all windows; the first one only counts, for a match begins with hitches.
     float mMaxAverage = 0, mSumAverage = 0; // seconds a frame
-    std::uint32_t mWindows = 0;
+    uint32_t mWindows = 0;
 
     int mPlayers = 0;
     bool mIsRecording = false;
 
     bool mIsTest = false;
     Plat::Timer mSecondTimer;
-    std::uint32_t mTestFrames = 0, mTestTotalFrames = 0;
+    uint32_t mTestFrames = 0, mTestTotalFrames = 0;
     float mTestTotalTime = 0; // seconds
     float mMinFps = 9999.9f, mMaxFps = 0, mAverageFps = 0;
     float mRecentFps = 0;

@@ -11,35 +11,41 @@
 
 namespace
 {
-constexpr std::uint32_t OrdersChunk = dbChannel("ORDR");
-constexpr std::uint32_t NoChecksum = 0xFFFFFFFF; // 0 would mean that there is nothing to compare
+constexpr uint32_t OrdersChunk = dbChannel("ORDR");
+constexpr uint32_t NoChecksum = 0xFFFFFFFF; // 0 would mean that there is nothing to compare
 
 /// Checksum blocks from this many frames back are needed when a peer reports an error.
-constexpr std::uint32_t KeptChecksums = 14;
+constexpr uint32_t KeptChecksums = 14;
 
 /// Moves the accumulator on. True when a period is over; then at most one more stays owed.
 bool IsDue(float& accumulator, float period)
 {
     if (accumulator < period)
+    {
         return false;
+    }
     accumulator = std::min(accumulator - period, period);
     return true;
 }
 
-void Cancel(World& world, const std::vector<std::uint8_t>& bytes)
+void Cancel(World& world, const std::vector<uint8_t>& bytes)
 {
     if (const auto command = DeserializeWorldCommand(world, bytes))
+    {
         world.GetCommandManager().NotifyCommandCancel(*command);
+    }
 }
 
-void DumpChecksums(std::uint32_t frame)
+void DumpChecksums(uint32_t frame)
 {
     dbTimeStampedTracefAux("Network - Requested CRC Block dump for frames [%d] and [%d]", frame, frame - 1);
     CRCBlockManager* blocks = CRCBlockManager::Instance();
     if (!blocks)
+    {
         return;
+    }
     char name[128];
-    for (std::uint32_t i = 1; i <= SynchronizationInterface::ChecksumDelay && i <= frame; ++i)
+    for (uint32_t i = 1; i <= SynchronizationInterface::ChecksumDelay && i <= frame; ++i)
     {
         Fault::FormatTo(name, sizeof name, "SyncError_PreviousFrame_%d", frame - i);
         blocks->DumpCRCBlock(frame - i, name);
@@ -66,45 +72,55 @@ void SimulationController::QueueCommand(WorldCommand* given)
     const std::unique_ptr<WorldCommand> command(given);
     World* world = World::Current();
     if (!world || !command)
+    {
         return;
+    }
     std::erase_if(mQueue, [&](const Bytes& bytes) {
         const auto queued = DeserializeWorldCommand(*world, bytes);
         if (!queued || !world->SupersedesCommand(*queued, *command))
+        {
             return false;
+        }
         world->GetCommandManager().NotifyCommandCancel(*queued);
         return true;
     });
     Bytes bytes;
     SerializeWorldCommand(*command, bytes);
     if (!bytes.empty())
+    {
         mQueue.push_back(std::move(bytes));
+    }
 }
 
 void SimulationController::SaveOrders(Chunky& out) const
 {
     out.WriteDataChunk(OrdersChunk, 1);
     for (const Bytes& bytes : mQueue)
+    {
         out.WriteArray(bytes.data(), bytes.size());
+    }
     out.PopChunk();
 }
 
 void SimulationController::LoadOrders(Chunky& in)
 {
     if (!in.ScanNextChunk(Chunky::DataChunk, OrdersChunk))
+    {
         return;
+    }
     in.ReadDataChunk(OrdersChunk, 1);
     const Bytes all = in.ReadRest();
     in.PopChunk();
     mQueue.clear();
-    for (std::span<const std::uint8_t> rest = all; !rest.empty();)
+    for (std::span<const uint8_t> rest = all; !rest.empty();)
     {
-        const std::size_t size = GetSerializedCommandSize(rest);
+        const size_t size = GetSerializedCommandSize(rest);
         if (size == 0)
         {
             dbTimeStampedTracefAux("GAME -- Damaged orders in the saved game, the rest is left out");
             return;
         }
-        mQueue.emplace_back(rest.begin(), rest.begin() + std::ptrdiff_t(size));
+        mQueue.emplace_back(rest.begin(), rest.begin() + ptrdiff_t(size));
         rest = rest.subspan(size);
     }
 }
@@ -113,7 +129,7 @@ bool SimulationController::GenerateSyncCmd()
 {
     SyncCommand command;
     command.frame = mNextFrame;
-    std::size_t packed = 0;
+    size_t packed = 0;
     if (!mQueue.empty())
     {
         Bytes& data = command.stations.emplace_back().data;
@@ -124,7 +140,9 @@ bool SimulationController::GenerateSyncCmd()
         }
     }
     if (!mSynchronization->SendSyncCommand(command))
+    {
         return true;
+    }
 
     // Commands that didn't fit are lost, and the code that displays orders must be told.
     if (packed < mQueue.size())
@@ -132,12 +150,14 @@ bool SimulationController::GenerateSyncCmd()
         dbTimeStampedTracefAux(
             "SimulationController::GenerateSyncCmd - couldn't send all commands, %d binned.",
             mQueue.size() - packed);
-        for (std::size_t i = packed; World::Current() && i < mQueue.size(); ++i)
+        for (size_t i = packed; World::Current() && i < mQueue.size(); ++i)
+        {
             Cancel(*World::Current(), mQueue[i]);
+        }
     }
     mSentFrames.push_back({mNextFrame, Plat::Time::GetTimeMilliseconds()});
     ++mNextFrame;
-    mCommandsSent += std::uint32_t(packed);
+    mCommandsSent += uint32_t(packed);
     mQueue.clear();
     return true;
 }
@@ -150,10 +170,14 @@ bool SimulationController::Update(float seconds)
         mIsInitialChecksumSent = true;
     }
     if (mIsPaused)
+    {
         return false;
+    }
     const World* world = World::Current();
     if (!world || world->IsHalted() || mIsStopped)
+    {
         return mLastResult;
+    }
 
     const bool isNetworked = mSynchronization->GetKind() == SynchronizationInterface::Network;
     if (isNetworked)
@@ -165,7 +189,9 @@ bool SimulationController::Update(float seconds)
         const bool isBehind =
             mSynchronization->GetLocalQueueLength() + 1 < mSynchronization->GetMaxRemoteQueueLength();
         if (IsDue(mCommandAccumulator, isBehind ? mCommandPeriod * CatchUp : mCommandPeriod))
+        {
             GenerateSyncCmd();
+        }
     }
 
     const float period = mSynchronization->ComputeSimPeriod(mSimPeriod, mSimAccumulator);
@@ -174,7 +200,9 @@ bool SimulationController::Update(float seconds)
     {
         mSynchronization->BeforeFrame();
         if (!isNetworked)
+        {
             GenerateSyncCmd();
+        }
         mLastResult = ExecuteFrame();
     }
     return mLastResult;
@@ -184,7 +212,9 @@ bool SimulationController::ExecuteFrame()
 {
     World* world = World::Current();
     if (!world)
+    {
         return false;
+    }
     SyncCommand command;
     SynchronizationInterface::Result result = mSynchronization->GetSyncCommand(command);
 
@@ -192,40 +222,54 @@ bool SimulationController::ExecuteFrame()
     if (mSynchronization->GetRecordedGameObjCommands(recorded))
     {
         for (const RecordedGameObjCommand& entry : recorded)
+        {
             mClient.ReplayRecordedCommand(entry);
+        }
     }
     HandleReports();
     std::vector<DroppedPeer> dropped;
     if (mSynchronization->GetDroppedPeers(dropped))
     {
         for (const DroppedPeer& peer : dropped)
+        {
             mClient.SchedulePeerForDestruction(peer.station, peer.frame);
+        }
         mSynchronization->ClearDroppedPeers();
     }
 
-    const std::uint32_t expected = world->GetCurrentFrame() + 1;
+    const uint32_t expected = world->GetCurrentFrame() + 1;
     if (result == SynchronizationInterface::Ready && command.frame != expected)
     {
         if (!mInfo.IsPlayback())
+        {
             dbFatalfAux("GAME -- Exec invalid sync command at frame %d (sync %d)", expected, command.frame);
+        }
         dbTimeStampedTracefAux("REC -- Replay holds frame %d where %d must follow, it ends here",
                                command.frame, expected);
         result = SynchronizationInterface::Over;
     }
     if (result == SynchronizationInterface::Over && mInfo.IsPlayback())
+    {
         mClient.OnPlaybackOver();
+    }
     if (result != SynchronizationInterface::Ready)
+    {
         return false;
+    }
 
     if (CRCBlockManager::Instance())
+    {
         CRCBlockManager::Instance()->ReleaseCRCBlock(command.frame - KeptChecksums);
+    }
     SimManager& simulation = world->GetSimManager();
     simulation.UnLockRandom();
     ExecuteCommands(*world, command);
     world->SimulateFrame();
     simulation.LockRandom(); // also what a script has left open
     if (mRecorder && !mInfo.IsPlayback())
+    {
         mRecorder->RecordFrame(command);
+    }
     SubmitChecksum();
     return true;
 }
@@ -234,8 +278,8 @@ void SimulationController::SubmitChecksum()
 {
     CRCBlockManager* blocks = CRCBlockManager::Instance();
     const bool isNetworked = mSynchronization->GetKind() == SynchronizationInterface::Network;
-    const std::uint32_t checksum = blocks ? blocks->CreateCRCBlock(isNetworked) : 0;
-    constexpr std::uint32_t logged = 80; // frames, 10 seconds
+    const uint32_t checksum = blocks ? blocks->CreateCRCBlock(isNetworked) : 0;
+    constexpr uint32_t logged = 80; // frames, 10 seconds
     const World* world = World::Current();
     if (isNetworked && world && world->GetCurrentFrame() % logged == 0)
     {
@@ -248,8 +292,10 @@ void SimulationController::HandleReports()
 {
     std::vector<OutOfSyncReport> reports;
     if (!mSynchronization->GetOutOfSyncReports(reports))
+    {
         return;
-    std::vector<std::uint32_t> dumped;
+    }
+    std::vector<uint32_t> dumped;
     for (const OutOfSyncReport& report : reports)
     {
         if (!mInfo.IsPlayback())
@@ -272,34 +318,41 @@ void SimulationController::ExecuteCommands(World& world, SyncCommand& command)
     MeasureLag(command.frame);
     for (StationCommands& entry : command.stations)
     {
-        for (std::size_t at = 0; at < entry.data.size();)
+        for (size_t at = 0; at < entry.data.size();)
         {
-            const std::span<const std::uint8_t> rest = std::span<const std::uint8_t>(entry.data).subspan(at);
-            const std::size_t size = GetSerializedCommandSize(rest);
+            const std::span<const uint8_t> rest = std::span<const uint8_t>(entry.data).subspan(at);
+            const size_t size = GetSerializedCommandSize(rest);
             if (size == 0)
             {
                 dbTimeStampedTracefAux("GAME -- Damaged commands of station %I64x, the rest is left out",
-                                       std::uint64_t(entry.station));
+                                       uint64_t(entry.station));
                 entry.data.resize(at);
                 break;
             }
             if (ExecuteCommand(world, entry.station, rest.first(size)))
+            {
                 at += size;
+            }
             else
-                entry.data.erase(entry.data.begin() + std::ptrdiff_t(at),
-                                 entry.data.begin() + std::ptrdiff_t(at + size));
+            {
+                entry.data.erase(entry.data.begin() + ptrdiff_t(at),
+                                 entry.data.begin() + ptrdiff_t(at + size));
+            }
         }
     }
 }
 
-bool SimulationController::ExecuteCommand(World& world, StationId station,
-                                          std::span<const std::uint8_t> bytes)
+bool SimulationController::ExecuteCommand(World& world, StationId station, std::span<const uint8_t> bytes)
 {
     const auto command = DeserializeWorldCommand(world, bytes);
     if (!command || !IsSenderGenuine(world, station, command->GetSender()))
+    {
         return false;
+    }
     if (command->GetSender() && command->GetSender()->GetID() == mClient.GetLocalPlayerId())
+    {
         StatGraph::ChannelSubmit(mLagChannel, mLag);
+    }
     world.ExecuteCommand(*command);
     return true;
 }
@@ -310,26 +363,34 @@ bool SimulationController::ExecuteCommand(World& world, StationId station,
 bool SimulationController::IsSenderGenuine(World& world, StationId station, const Player* sender) const
 {
     if (!sender || mInfo.gameType != GameInfo::Multiplayer)
+    {
         return true;
+    }
     const int claimed = mInfo.FindPlayerByKey(sender->GetID());
     if (claimed < 0)
+    {
         return true;
-    const GameInfo::PlayerSlot& slot = mInfo.players[std::size_t(claimed)];
+    }
+    const GameInfo::PlayerSlot& slot = mInfo.players[size_t(claimed)];
     if (slot.IsComputer() && (slot.stationId == station || slot.hasMigrated))
+    {
         return true;
+    }
     const int real = mInfo.FindPlayerById(station);
     const Player* player =
         real < 0 ? nullptr
-                 : world.GetPlayerManager().GetPlayerFromID(mInfo.players[std::size_t(real)].simPlayerId);
+                 : world.GetPlayerManager().GetPlayerFromID(mInfo.players[size_t(real)].simPlayerId);
     if (player == sender)
+    {
         return true;
+    }
     dbTimeStampedTracefAux("Detected spoofed world command (%d sent as %d), not executing it",
                            player ? player->GetID() : Player::InvalidID, sender->GetID());
     return false;
 }
 
 /// From the moment when this machine's command of the frame was made until now.
-void SimulationController::MeasureLag(std::uint32_t frame)
+void SimulationController::MeasureLag(uint32_t frame)
 {
     while (!mSentFrames.empty() && mSentFrames.front().frame <= frame)
     {
@@ -356,7 +417,9 @@ void SimulationController::Stop()
 void SimulationController::SetSimRate(float rate)
 {
     if (std::isfinite(rate) && rate > 0)
+    {
         mSimPeriod = 1 / rate;
+    }
 }
 
 void SimulationController::ToggleNetStats()
@@ -368,8 +431,12 @@ void SimulationController::ToggleNetStats()
                                         "netTargetPeriod",   "simRate"};
     const bool show = !StatGraph::IsEnabled("netTargetQueue");
     if (show)
+    {
         StatGraph::SetVisible(true);
+    }
     for (const char* name : Channels)
+    {
         StatGraph::SetEnabled(name, show);
+    }
     StatGraph::SetEnabled("netCurrentPeriod", true);
 }

@@ -23,14 +23,14 @@ public:
     virtual ~LockstepClient() = default;
 
     /// Simulation id; 0 without a local player.
-    virtual std::uint32_t GetLocalPlayerId() const = 0;
+    virtual uint32_t GetLocalPlayerId() const = 0;
 
     virtual void ReplayRecordedCommand(const RecordedGameObjCommand& command) = 0;
 
     /// A peer is gone. Its players leave the simulation when it comes to this frame.
-    virtual void SchedulePeerForDestruction(StationId station, std::uint32_t frame) = 0;
+    virtual void SchedulePeerForDestruction(StationId station, uint32_t frame) = 0;
     virtual void OnPlaybackOver() = 0;
-    virtual void OnSyncError(std::uint32_t frame, StationId station) = 0;
+    virtual void OnSyncError(uint32_t frame, StationId station) = 0;
 };
 
 /// Brings the players' orders into the simulation, frame by frame.
@@ -42,7 +42,7 @@ class SimulationController : public CommandInterface
 {
 public:
     /// More than this many bytes of orders can't be sent for one frame.
-    static constexpr std::size_t MaxCommandBytes = 600;
+    static constexpr size_t MaxCommandBytes = 600;
 
     /// recorder may be null. All but the synchronisation must outlive the controller.
     SimulationController(std::unique_ptr<SynchronizationInterface> synchronization, GameRecorder* recorder,
@@ -84,27 +84,27 @@ public:
     int GetFrameCap() const { return mFrameCap; }
 
     /// For the first command: the world's current frame + 1.
-    void SetNextFrame(std::uint32_t frame) { mNextFrame = frame; }
+    void SetNextFrame(uint32_t frame) { mNextFrame = frame; }
 
-    std::uint32_t GetCommandsSent() const { return mCommandsSent; }
+    uint32_t GetCommandsSent() const { return mCommandsSent; }
     SynchronizationInterface& GetSynchronization() { return *mSynchronization; }
 
     /// Shows or hides the network's channels of the statistics graph.
     static void ToggleNetStats();
 
 private:
-    using Bytes = std::vector<std::uint8_t>;
+    using Bytes = std::vector<uint8_t>;
     struct SentFrame
     {
-        std::uint32_t frame, milliseconds;
+        uint32_t frame, milliseconds;
     };
 
     void SubmitChecksum();
     void HandleReports();
     void ExecuteCommands(World& world, SyncCommand& command);
-    bool ExecuteCommand(World& world, StationId station, std::span<const std::uint8_t> bytes);
+    bool ExecuteCommand(World& world, StationId station, std::span<const uint8_t> bytes);
     bool IsSenderGenuine(World& world, StationId station, const Player* sender) const;
-    void MeasureLag(std::uint32_t frame);
+    void MeasureLag(uint32_t frame);
 
     std::unique_ptr<SynchronizationInterface> mSynchronization;
     GameRecorder* mRecorder;
@@ -112,8 +112,8 @@ private:
     LockstepClient& mClient;
 
     std::deque<Bytes> mQueue; // serialised commands in order
-    std::uint32_t mNextFrame = 1;
-    std::uint32_t mCommandsSent = 0;
+    uint32_t mNextFrame = 1;
+    uint32_t mCommandsSent = 0;
     bool mIsInitialChecksumSent = false;
     bool mIsPaused = false, mIsStopped = false;
     bool mLastResult = true;

@@ -150,7 +150,7 @@ Feature<SessionManager> StandardFeatures::CreateSessionManager()
     {
         int port = 0;
         Plat::Options::Get("port", port);
-        mWire = std::make_unique<WinTransport>(static_cast<std::uint16_t>(port));
+        mWire = std::make_unique<WinTransport>(static_cast<uint16_t>(port));
     }
     Feature<SessionManager> sessions;
     if (ticks == Ticks::OnOwnThread && Manager().UseSessionThread())

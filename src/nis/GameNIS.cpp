@@ -47,8 +47,8 @@
 
 namespace
 {
-constexpr std::uint32_t NamesChunk = dbChannel("fmap"), SkipFadeChunk = dbChannel("fade");
-constexpr std::size_t LongestCinematicName = 259;
+constexpr uint32_t NamesChunk = dbChannel("fmap"), SkipFadeChunk = dbChannel("fade");
+constexpr size_t LongestCinematicName = 259;
 constexpr float SkipTransitionSeconds = 3;
 constexpr MathPrim::PackedColour SkipColour = 0xFF000000;
 
@@ -565,7 +565,7 @@ void GameNIS::ReturnCamera()
 void GameNIS::SaveState(Chunky& out) const
 {
     out.WriteDataChunk(NamesChunk, 2);
-    out.WriteU32(std::uint32_t(mLoaded.size()));
+    out.WriteU32(uint32_t(mLoaded.size()));
     for (const auto& [name, cinematic] : mLoaded)
     {
         out.WriteString(name);
@@ -578,8 +578,8 @@ void GameNIS::SaveState(Chunky& out) const
 
 void GameNIS::LoadState(Chunky& in)
 {
-    const std::uint32_t version = in.ReadDataChunk(NamesChunk, 2).GetVersion();
-    for (std::uint32_t count = in.ReadCount(sizeof(std::uint32_t)); count > 0; --count)
+    const uint32_t version = in.ReadDataChunk(NamesChunk, 2).GetVersion();
+    for (uint32_t count = in.ReadCount(sizeof(uint32_t)); count > 0; --count)
     {
         LoadNIS(NIS::ReadText<LongestCinematicName + 1>(in));
     }

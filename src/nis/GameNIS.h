@@ -75,7 +75,7 @@ public:
 
     State GetState() const { return mState; }
     bool IsPlaying() override { return !mIsAmbient && IsActive(); }
-    std::uint8_t GetPlayFlag() override { return mPlayFlag; }
+    uint8_t GetPlayFlag() override { return mPlayFlag; }
 
     /// The time of this frame came from the master sound.
     bool IsSyncedToSound() const;

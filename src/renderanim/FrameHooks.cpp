@@ -42,7 +42,7 @@ void FrameHooks::Remove(const void* user)
 template<class Function, class Call>
 void FrameHooks::RunAll(std::vector<Hook<Function>>& hooks, const Call& call)
 {
-    for (std::size_t i = 0; i < hooks.size(); ++i)
+    for (size_t i = 0; i < hooks.size(); ++i)
     {
         if (const Hook<Function> hook = hooks[i]; hook.function)
         {

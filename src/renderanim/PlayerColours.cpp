@@ -24,15 +24,15 @@ struct PlayerRecord
 };
 
 /// By player id.
-std::map<std::uint32_t, PlayerRecord>& GetPlayerRecords()
+std::map<uint32_t, PlayerRecord>& GetPlayerRecords()
 {
-    static auto& records = *new std::map<std::uint32_t, PlayerRecord>; // holds resources to the very end
+    static auto& records = *new std::map<uint32_t, PlayerRecord>; // holds resources to the very end
     return records;
 }
 
-std::uint32_t playerColoursRevision = 0;
+uint32_t playerColoursRevision = 0;
 
-void TraceUnknownPlayer(std::uint32_t playerId)
+void TraceUnknownPlayer(uint32_t playerId)
 {
     dbTimeStampedTracefAux("TEAMCOLOUR -- Could not find player %d (there are %d known players).", playerId,
                            GetPlayerRecords().size());
@@ -63,20 +63,20 @@ Inv::ResourceRef FindOrMakeTinted(const TextureSet& source, const char* sourceNa
 }
 }
 
-void RegisterPlayerColour(std::uint32_t playerIndex, std::uint32_t playerId, MathPrim::PackedColour colour,
-                          std::uint32_t tint)
+void RegisterPlayerColour(uint32_t playerIndex, uint32_t playerId, MathPrim::PackedColour colour,
+                          uint32_t tint)
 {
     GetPlayerRecords()[playerId] = {{playerIndex, colour, tint}};
     ++playerColoursRevision;
 }
 
-std::optional<PlayerColour> FindPlayerColour(std::uint32_t playerId)
+std::optional<PlayerColour> FindPlayerColour(uint32_t playerId)
 {
     const auto found = GetPlayerRecords().find(playerId);
     return found == GetPlayerRecords().end() ? std::nullopt : std::optional(found->second.colour);
 }
 
-MathPrim::Colour GetPlayerColour(std::uint32_t playerId)
+MathPrim::Colour GetPlayerColour(uint32_t playerId)
 {
     const std::optional<PlayerColour> player = FindPlayerColour(playerId);
     return player ? MathPrim::Colour::FromPackedARGB(player->colour) : MathPrim::Colour{1, 1, 0, 1};
@@ -88,12 +88,12 @@ void ForgetPlayerColours()
     ++playerColoursRevision;
 }
 
-std::uint32_t GetPlayerColoursRevision()
+uint32_t GetPlayerColoursRevision()
 {
     return playerColoursRevision;
 }
 
-Inv::ResourceRef MakeTeamTexture(std::uint32_t playerId, const Inv::ResourceRef& source)
+Inv::ResourceRef MakeTeamTexture(uint32_t playerId, const Inv::ResourceRef& source)
 {
     const TextureSet* set = source.Data<TextureSet>();
     const char* name = set && set->GetName() ? set->GetName() : "";

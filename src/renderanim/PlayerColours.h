@@ -15,18 +15,18 @@ namespace ra
 {
 struct PlayerColour
 {
-    std::uint32_t playerIndex = 0; // slot in the match's setup
+    uint32_t playerIndex = 0; // slot in the match's setup
     MathPrim::PackedColour colour = 0;
-    std::uint32_t tint = 0;
+    uint32_t tint = 0;
 };
 
 /// Replaces what the player had. Ids are those of the simulation.
-void RegisterPlayerColour(std::uint32_t playerIndex, std::uint32_t playerId, MathPrim::PackedColour colour,
-                          std::uint32_t tint);
-std::optional<PlayerColour> FindPlayerColour(std::uint32_t playerId);
+void RegisterPlayerColour(uint32_t playerIndex, uint32_t playerId, MathPrim::PackedColour colour,
+                          uint32_t tint);
+std::optional<PlayerColour> FindPlayerColour(uint32_t playerId);
 
 /// Yellow for an unknown player.
-MathPrim::Colour GetPlayerColour(std::uint32_t playerId);
+MathPrim::Colour GetPlayerColour(uint32_t playerId);
 
 /// For developers. Off, models keep the colours of their files.
 inline bool showsTeamColours = true;
@@ -35,9 +35,9 @@ inline bool showsTeamColours = true;
 void ForgetPlayerColours();
 
 /// Grows with every change of the colours, which makes all that was derived from them out of date.
-std::uint32_t GetPlayerColoursRevision();
+uint32_t GetPlayerColoursRevision();
 
 /// A texture set multiplied by the player's colour, made once for each colour. The source itself, with the
 /// reason in the log, when the player is unknown or there can be no such texture.
-Inv::ResourceRef MakeTeamTexture(std::uint32_t playerId, const Inv::ResourceRef& source);
+Inv::ResourceRef MakeTeamTexture(uint32_t playerId, const Inv::ResourceRef& source);
 }

@@ -10,12 +10,12 @@ namespace ra
 {
 namespace
 {
-constexpr std::uint32_t TeamTextureSide = 128; // pixels
-constexpr int BlockSide = 4;                   // pixels
-constexpr int HalfBlock = 8;                   // bytes of its colours, and of its alpha where it has any
+constexpr uint32_t TeamTextureSide = 128; // pixels
+constexpr int BlockSide = 4;              // pixels
+constexpr int HalfBlock = 8;              // bytes of its colours, and of its alpha where it has any
 
 /// Shift: where the channel lies in a packed colour.
-std::uint32_t TintChannel(std::uint32_t value, MathPrim::PackedColour colour, int shift)
+uint32_t TintChannel(uint32_t value, MathPrim::PackedColour colour, int shift)
 {
     return value * (colour >> shift & 255) / 255;
 }
@@ -23,8 +23,8 @@ std::uint32_t TintChannel(std::uint32_t value, MathPrim::PackedColour colour, in
 /// The ends of a block's colours: five bits red, six green, five blue.
 struct Endpoint
 {
-    static Endpoint Unpack(std::uint32_t bits) { return {bits >> 11, bits >> 5 & 63, bits & 31}; }
-    std::uint16_t Pack() const { return std::uint16_t(red << 11 | green << 5 | blue); }
+    static Endpoint Unpack(uint32_t bits) { return {bits >> 11, bits >> 5 & 63, bits & 31}; }
+    uint16_t Pack() const { return uint16_t(red << 11 | green << 5 | blue); }
 
     Endpoint Tinted(MathPrim::PackedColour colour) const
     {
@@ -37,15 +37,15 @@ struct Endpoint
         return {std::min(red + 1, 31u), std::min(green + 1, 63u), std::min(blue + 1, 31u)};
     }
 
-    std::uint32_t red, green, blue;
+    uint32_t red, green, blue;
 };
 
-void TintEndpoints(std::uint8_t* block, MathPrim::PackedColour colour)
+void TintEndpoints(uint8_t* block, MathPrim::PackedColour colour)
 {
-    std::uint16_t old[2];
+    uint16_t old[2];
     std::memcpy(old, block, sizeof old);
-    std::uint16_t ends[2] = {Endpoint::Unpack(old[0]).Tinted(colour).Pack(),
-                             Endpoint::Unpack(old[1]).Tinted(colour).Pack()};
+    uint16_t ends[2] = {Endpoint::Unpack(old[0]).Tinted(colour).Pack(),
+                        Endpoint::Unpack(old[1]).Tinted(colour).Pack()};
     // Which of the two is larger tells whether the block has three colours or four.
     if (ends[0] == ends[1] && old[0] != old[1])
     {
@@ -60,7 +60,7 @@ void TintBlocks(const sp::Texture::Locked& level, int width, int height, bool ha
     const int columns = width / BlockSide, rows = height / BlockSide;
     for (int row = 0; row < rows; ++row)
     {
-        std::uint8_t* block = level.data + row * level.pitch;
+        uint8_t* block = level.data + row * level.pitch;
         for (int column = 0; column < columns; ++column)
         {
             if (hasAlpha && row >= rows / 2 && column < columns / 2)
@@ -117,7 +117,7 @@ std::unique_ptr<sp::Texture> TintUncompressed(sp::Texture& source, const char* s
         dbTimeStampedTracefAux("TEAM COLOUR -- Error converting texture [%s]", sourceName);
         return nullptr;
     }
-    for (std::uint32_t i = 0; i < image->count; ++i)
+    for (uint32_t i = 0; i < image->count; ++i)
     {
         const bool isLowerLeft = i / image->width >= image->height / 2 && i % image->width < image->width / 2;
         const MathPrim::PackedColour pixel = image->data[i];

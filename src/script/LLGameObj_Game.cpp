@@ -15,7 +15,7 @@
 
 namespace
 {
-constexpr std::size_t MaxSaveTitle = 256; // UTF-16 units
+constexpr size_t MaxSaveTitle = 256; // UTF-16 units
 
 template<class... Arguments> void Print(const char* format, const Arguments&... arguments)
 {
@@ -62,11 +62,11 @@ int GetLocalPlayer(GameObj& match)
     return slot ? int(slot->simPlayerId) : 0;
 }
 
-const char* DescribeSlot(const GameInfo& info, std::uint32_t simPlayerId)
+const char* DescribeSlot(const GameInfo& info, uint32_t simPlayerId)
 {
     constexpr const char* kinds[] = {"local", "ai local", "human remote", "ai remote"};
     const int slot = info.FindPlayerByKey(simPlayerId);
-    const std::uint32_t type = slot < 0 ? GameInfo::Unset : info.GetPlayer(std::uint32_t(slot)).type;
+    const uint32_t type = slot < 0 ? GameInfo::Unset : info.GetPlayer(uint32_t(slot)).type;
     return type < std::size(kinds) ? kinds[type] : "";
 }
 
@@ -75,7 +75,7 @@ void ListPlayers(GameObj& match, World& world)
     Print("players");
     Print("-------");
     const PlayerManager& players = world.GetPlayerManager();
-    for (std::uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
     {
         const Player& player = *players.GetPlayerAt(i);
         Print("%2d, %S, %s, %s", player.GetID(), player.GetName(),
@@ -134,7 +134,7 @@ int SwitchPlayer(lua_State* L)
         luax_print(L, "incorrect number of parm");
     }
     else if (!match || !match->IsRunning() || !(id >= 0 && id < 1e9f) ||
-             !match->SwitchLocalPlayer(std::uint32_t(id)))
+             !match->SwitchLocalPlayer(uint32_t(id)))
     {
         luax_print(L, "failed to change local player");
     }

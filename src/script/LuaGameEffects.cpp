@@ -17,7 +17,9 @@ template<> struct LuaBinding::ParmTraits<StrictSwitch>
     static bool Pop(StrictSwitch& out, lua_State* L, int index)
     {
         if (lua_isboolean(L, index))
+        {
             out.value = lua_toboolean(L, index) != 0;
+        }
         return true;
     }
     static const char* GetTypeName() { return "any"; }
@@ -34,7 +36,9 @@ void LuaGameEngine::BindEffects(LuaConfig& state)
          }));
     Bind(state, "fx_toggle", IfThere(FXManager::Instance, [](FXManager& effects) {
              if (effects.IsSpawningEnabled())
+             {
                  effects.GetObjectManager().DestroyAll();
+             }
              effects.SetSpawningEnabled(!effects.IsSpawningEnabled());
          }));
     BindTool(state, "fx_refresh", IfThere(FXManager::Instance, [](FXManager& effects) {

@@ -21,8 +21,8 @@ constexpr std::pair<const char*, int> constants[] = {
 /// Null, or why it can't be done.
 const char* SetProfileVariable(const char* key, const char* value)
 {
-    constexpr std::size_t maxLength = 4096,
-                          maxVariables = 1000; // far below what the profile can be read with
+    constexpr size_t maxLength = 4096,
+                     maxVariables = 1000; // far below what the profile can be read with
     LuaConfig* profile = AppServices::Get().GetProfileConfig();
     if (std::strlen(key) > maxLength || std::strlen(value) > maxLength)
     {
@@ -36,7 +36,7 @@ const char* SetProfileVariable(const char* key, const char* value)
     {
         return "the profile is damaged";
     }
-    std::size_t count = 0;
+    size_t count = 0;
     for (auto entry = profile->IterateBegin(); entry != profile->IterateEnd(); ++entry)
     {
         ++count;

@@ -41,8 +41,8 @@ private:
     void BindFogOfWar(LuaConfig& state);
     void BindDeveloperView(LuaConfig& state);
     const char* GetProfileVariable(const char* key);
-    std::uint32_t FindCard(unsigned long card) const;
+    uint32_t FindCard(unsigned long card) const;
 
-    std::string mVariable;                   // the last answer
-    std::vector<std::uint32_t> mSharedCards; // as the script of a shared match counts them, from 1
+    std::string mVariable;              // the last answer
+    std::vector<uint32_t> mSharedCards; // as the script of a shared match counts them, from 1
 };

@@ -103,11 +103,11 @@ bool MayChangeFog()
     return GameObj::Get()->IsCampaign();
 }
 
-template<std::uint8_t FogOfWarSettings::*member> void SetIntensity(int value)
+template<uint8_t FogOfWarSettings::*member> void SetIntensity(int value)
 {
     if (MayChangeFog())
     {
-        FogOfWarSettings::Get().*member = std::uint8_t(value);
+        FogOfWarSettings::Get().*member = uint8_t(value);
     }
 }
 
@@ -224,7 +224,7 @@ void LuaGameMisc::BindCards(LuaConfig& state)
                [this](GameObj& match, const char* image, float from, float to, float seconds) {
                    luax_spend(StepsForFile);
                    ScreenFade* fade = FindFade(match);
-                   const std::uint32_t card = fade ? fade->AddCard(MakeCard(image, from, to, seconds)) : 0;
+                   const uint32_t card = fade ? fade->AddCard(MakeCard(image, from, to, seconds)) : 0;
                    if (!IsCallerShared())
                    {
                        return static_cast<unsigned long>(card);
@@ -248,11 +248,11 @@ void LuaGameMisc::BindCards(LuaConfig& state)
                });
 }
 
-std::uint32_t LuaGameMisc::FindCard(unsigned long card) const
+uint32_t LuaGameMisc::FindCard(unsigned long card) const
 {
     if (!IsCallerShared())
     {
-        return std::uint32_t(card);
+        return uint32_t(card);
     }
     return card - 1 < mSharedCards.size() ? mSharedCards[card - 1] : 0;
 }
@@ -260,7 +260,7 @@ std::uint32_t LuaGameMisc::FindCard(unsigned long card) const
 void LuaGameMisc::BindFogOfWar(LuaConfig& state)
 {
     using Fog = FogOfWarSettings;
-    const auto bindQuestion = [&](const char* name, std::uint8_t Fog::*member) {
+    const auto bindQuestion = [&](const char* name, uint8_t Fog::*member) {
         BindLocal(state, name, int(Fog().*member), [=] { return int(Fog::Get().*member); });
     };
     Bind(state, "FOW_Toggle", [] { EnableTint(!Fog::Get().tint); });

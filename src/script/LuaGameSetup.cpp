@@ -15,7 +15,7 @@ const char* SkipDashes(const char* option)
 void SetPlayerTeam(int player, int team)
 {
     GameInfo* info = GameAppData::Get() ? &GameAppData::Get()->gameInfo : nullptr;
-    if (!info || player < 1 || std::uint32_t(player) > info->GetPlayerCount())
+    if (!info || player < 1 || uint32_t(player) > info->GetPlayerCount())
     {
         LuaBinding::RaiseError("Game_SetPlayerTeam: there is no player %d", player);
     }
@@ -23,7 +23,7 @@ void SetPlayerTeam(int player, int team)
     {
         LuaBinding::RaiseError("Game_SetPlayerTeam: there is no team %d", team);
     }
-    info->GetPlayer(std::uint32_t(player - 1)).team = std::uint32_t(team);
+    info->GetPlayer(uint32_t(player - 1)).team = uint32_t(team);
 }
 }
 

@@ -18,7 +18,7 @@
 
 namespace
 {
-constexpr std::uint32_t WarningChannel = dbChannel("VESK");
+constexpr uint32_t WarningChannel = dbChannel("VESK");
 constexpr int TutorialSections = 6;
 
 // Cinematics ----------------------------------------------------------------------------------------------

@@ -35,7 +35,7 @@ void LoadSave(const char* folder, const char* name)
 
 void Restart()
 {
-    const std::uint32_t type = Data().gameInfo.gameType;
+    const uint32_t type = Data().gameInfo.gameType;
     if (type != GameInfo::NoGame && type != GameInfo::Multiplayer)
     {
         if (!IsMatchRunning())

@@ -19,7 +19,7 @@ template<class... Texts> LocString FormatText(int id, Texts... arguments)
 std::u16string ConvertNumber(int number, const char* pattern = "%d")
 {
     char16_t text[24];
-    Localizer::ConvertNumber2Localized(text, std::size(text), std::int64_t(number), pattern);
+    Localizer::ConvertNumber2Localized(text, std::size(text), int64_t(number), pattern);
     return text;
 }
 

@@ -20,8 +20,7 @@ class ScriptLibrary : public LuaLibrary
 {
 public:
     /// What calls cost a mission's script, see luax_spend.
-    static constexpr std::int64_t StepsForEffect = 10'000, StepsForFile = 200'000,
-                                  StepsForCinematic = 500'000;
+    static constexpr int64_t StepsForEffect = 10'000, StepsForFile = 200'000, StepsForCinematic = 500'000;
 
 protected:
     /// For functions that answer nothing.

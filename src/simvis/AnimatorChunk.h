@@ -9,8 +9,8 @@
 /// A model in a scenario or a saved game: the name of its blueprint, and its place.
 namespace AnimatorChunk
 {
-inline constexpr std::uint32_t Id = dbChannel("ANIM");
-inline constexpr std::uint32_t Version = 2; // 1 has no place
+inline constexpr uint32_t Id = dbChannel("ANIM");
+inline constexpr uint32_t Version = 2; // 1 has no place
 
 inline void Write(Chunky& out, std::string_view blueprint, const Math::Matrix43f& transform)
 {

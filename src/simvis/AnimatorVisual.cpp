@@ -83,7 +83,7 @@ void AnimatorVisual::Init()
     using Viz::Record;
     const KeyValueContainer& attributes = GetBlueprint().GetAttributes();
     const auto isOn = [&attributes](const char* name) { return attributes.Retrieve(name) == 1; };
-    const auto unless = [&attributes](const char* name, std::uint32_t view) {
+    const auto unless = [&attributes](const char* name, uint32_t view) {
         return attributes.Check(name) ? 0 : view;
     };
     Record& record = GetRecord();
@@ -168,12 +168,12 @@ Viz::Record& AnimatorVisual::GetRecord() const
 
 int AnimatorVisual::GetLayer(int viewClass) const
 {
-    return std::size_t(viewClass) < std::size(mLayers) ? mLayers[viewClass] : 0;
+    return size_t(viewClass) < std::size(mLayers) ? mLayers[viewClass] : 0;
 }
 
 void AnimatorVisual::SetLayer(int viewClass, int layer)
 {
-    if (std::size_t(viewClass) < std::size(mLayers))
+    if (size_t(viewClass) < std::size(mLayers))
     {
         mLayers[viewClass] = layer;
     }
@@ -214,11 +214,11 @@ void AnimatorVisual::RequestPhases()
 {
     using Viz::Record;
     const bool hasActions = GetContext().HasRunningActions();
-    GetRecord().requests = std::uint8_t(
-        Record::UpdateWhilePaused | Record::UpdatePose |
-        (mHasPendingCommands || (mPhysics && mPhysics->NeedsUpdate()) ? Record::UpdatePhysics : 0) |
-        (mBoundsTracking || mAreBoundsDirty || IsSimulating() ? Record::UpdateTransform : 0) |
-        (hasActions ? Record::UpdateMarkers : 0));
+    GetRecord().requests =
+        uint8_t(Record::UpdateWhilePaused | Record::UpdatePose |
+                (mHasPendingCommands || (mPhysics && mPhysics->NeedsUpdate()) ? Record::UpdatePhysics : 0) |
+                (mBoundsTracking || mAreBoundsDirty || IsSimulating() ? Record::UpdateTransform : 0) |
+                (hasActions ? Record::UpdateMarkers : 0));
 }
 
 void AnimatorVisual::UpdateActionReasons()
@@ -231,7 +231,7 @@ void AnimatorVisual::UpdateActionReasons()
     RequestPhases();
 }
 
-void AnimatorVisual::FetchForUpdate(std::uint8_t phase, int updatesBefore) const
+void AnimatorVisual::FetchForUpdate(uint8_t phase, int updatesBefore) const
 {
     using Viz::Record;
     if (phase == Record::UpdateMarkers)
@@ -596,7 +596,7 @@ void AnimatorVisual::UpdateDepth()
         return carrier ? carrier->GetRecord().depth + 1 : 0;
     };
     const int depth = std::max(after(mSkeletonSource) + (mOverride ? 1 : 0), after(mOverrideTarget));
-    GetRecord().depth = std::uint8_t(std::min(depth, 255));
+    GetRecord().depth = uint8_t(std::min(depth, 255));
     for (AnimatorVisual* follower : mFollowers)
     {
         follower->UpdateDepth();

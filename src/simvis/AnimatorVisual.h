@@ -83,7 +83,7 @@ public:
     void Render(const Viz::View& view) override;
     void RenderCaster(const Viz::View& view) override;
     void FetchForDraw(int drawsBefore) const override;
-    void FetchForUpdate(std::uint8_t phase, int updatesBefore) const override;
+    void FetchForUpdate(uint8_t phase, int updatesBefore) const override;
 
     bool IsInFrustum(const MathPrim::Frustum& frustum) const override;
     bool TestPoint(const MathPrim::Spheref& place) const override;

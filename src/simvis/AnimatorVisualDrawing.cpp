@@ -43,7 +43,7 @@ int CarrySplashes(RainSplashes& rain, const RainSplashes::Handle& handle, const 
                   const Math::Matrix43f& transform)
 {
     int count = 0;
-    for (std::uint32_t i = 0; i < rain.GetCount(); ++i)
+    for (uint32_t i = 0; i < rain.GetCount(); ++i)
     {
         const Math::Vector3f& place = rain.Position(i);
         if (place.x >= bounds.min.x && place.x <= bounds.max.x && place.z >= bounds.min.z &&

@@ -70,14 +70,14 @@ void AnimatorVisualFactory::OnObjectAdded(Viz::Object& object)
     }
 }
 
-std::uint32_t AnimatorVisualFactory::GetChunkId() const
+uint32_t AnimatorVisualFactory::GetChunkId() const
 {
     return AnimatorChunk::Id;
 }
 
 Viz::Object* AnimatorVisualFactory::LoadObject(Chunky& in, int index)
 {
-    const std::uint32_t version = in.ReadDataChunk(AnimatorChunk::Id, AnimatorChunk::Version).GetVersion();
+    const uint32_t version = in.ReadDataChunk(AnimatorChunk::Id, AnimatorChunk::Version).GetVersion();
     char name[fs::MaxPath + 1];
     in.ReadString(name, sizeof name);
     Math::Matrix43f transform = Math::Identity43;

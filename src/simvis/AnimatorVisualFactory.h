@@ -22,7 +22,7 @@ public:
     Viz::Object* CloneObject(Viz::Object& source, int index) override;
     void DestroyObject(Viz::Object* object) override;
 
-    std::uint32_t GetChunkId() const override;
+    uint32_t GetChunkId() const override;
     Viz::Object* LoadObject(Chunky& in, int index) override;
     void SaveObject(Chunky& out, Viz::Object& object) override;
     bool IsSaved() const override { return true; }

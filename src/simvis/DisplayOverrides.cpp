@@ -59,7 +59,7 @@ struct AnimatorHighlightDisplayOverride final : OptionOverride
 class UnitOcclusionOverride final : public OptionOverride
 {
 public:
-    enum Type : std::uint32_t
+    enum Type : uint32_t
     {
         Self = 1,
         Ally = 2,
@@ -86,7 +86,7 @@ public:
     }
 
 private:
-    std::uint32_t mStencil;
+    uint32_t mStencil;
 };
 
 void ApplyUnitOcclusionSetting(AnimatorVisual& visual, const dca::CommandParameters& parameters)
@@ -125,7 +125,7 @@ public:
     ~FOW_Reveal_Update() override { Stop(); } // an action that is killed doesn't say so
 
     bool Update(dca::Context&, float) override { return mIsActive; }
-    void Notify(std::uint8_t) override {}
+    void Notify(uint8_t) override {}
     void Stop() override
     {
         if (std::exchange(mIsActive, false))
@@ -188,7 +188,7 @@ void ExecuteHighlight(AnimatorVisual& visual, const dca::CommandParameters& para
             return;
         }
         (i < 3 ? highlight->diffuse : highlight->specular)[i % 3] =
-            float(std::uint8_t(std::strtol(text, nullptr, 10))) / 255;
+            float(uint8_t(std::strtol(text, nullptr, 10))) / 255;
     }
     if (VisualCommand::Is(parameters, 0, "on"))
     {

@@ -12,10 +12,10 @@ class CommandParameters;
 }
 
 // The ids under which commands keep their display overrides in a model instance.
-inline constexpr std::int32_t CamouflageOverrideId = dbChannel("CAMO");
-inline constexpr std::int32_t FogRevealOverrideId = dbChannel("FOWR");
-inline constexpr std::int32_t HighlightOverrideId = dbChannel("HIGH");
-inline constexpr std::int32_t UnitOcclusionOverrideId = dbChannel("UOCL");
+inline constexpr int32_t CamouflageOverrideId = dbChannel("CAMO");
+inline constexpr int32_t FogRevealOverrideId = dbChannel("FOWR");
+inline constexpr int32_t HighlightOverrideId = dbChannel("HIGH");
+inline constexpr int32_t UnitOcclusionOverrideId = dbChannel("UOCL");
 
 /// "on", then red, green and blue of the diffuse and of the specular light. Anything but "on" ends it.
 void ExecuteHighlight(AnimatorVisual& visual, const dca::CommandParameters& parameters);

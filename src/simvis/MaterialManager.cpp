@@ -15,7 +15,7 @@ std::unique_ptr<MaterialManager> theMaterialManager;
 
 dca::Key MakeContactKey(dca::Key kind, const char* first, const char* second)
 {
-    constexpr std::size_t longest = 255;
+    constexpr size_t longest = 255;
     return dca::GetKey(Fault::Format("%s_%s_%s", dca::GetString(kind), first, second).substr(0, longest));
 }
 
@@ -82,7 +82,7 @@ int MaterialManager::FindMaterial(dca::Key material)
 
 void MaterialManager::GetMaterialKey(dca::Key& out, int material)
 {
-    out = std::size_t(material) < mMaterials.size() ? mMaterials[std::size_t(material)] : dca::Key::INVALID;
+    out = size_t(material) < mMaterials.size() ? mMaterials[size_t(material)] : dca::Key::INVALID;
 }
 
 const char* MaterialManager::GetMaterialName(int material)
@@ -156,11 +156,11 @@ int MaterialManager::FindContactKind(dca::Key kind)
 /// With its table up to date; null when there is nothing to look up in it.
 const MaterialManager::Kind* MaterialManager::GetUsableKind(int index)
 {
-    if (std::size_t(index) >= mKinds.size())
+    if (size_t(index) >= mKinds.size())
     {
         return nullptr;
     }
-    const Kind& wanted = mKinds[std::size_t(index)];
+    const Kind& wanted = mKinds[size_t(index)];
     if (wanted.isForTerrain && GetTerrainMaterialCount() == 0)
     {
         return nullptr;
@@ -188,12 +188,12 @@ void MaterialManager::BuildTable(Kind& kind) const
         {
             if (kind.isForTerrain)
             {
-                kind.keys.push_back(MakeContactKey(kind.name, dca::GetString(mMaterials[std::size_t(column)]),
-                                                   mTerrainSource->GetMaterialName(std::uint8_t(row))));
+                kind.keys.push_back(MakeContactKey(kind.name, dca::GetString(mMaterials[size_t(column)]),
+                                                   mTerrainSource->GetMaterialName(uint8_t(row))));
                 continue;
             }
-            const char* later = dca::GetString(mMaterials[std::size_t(std::max(row, column))]);
-            const char* earlier = dca::GetString(mMaterials[std::size_t(std::min(row, column))]);
+            const char* later = dca::GetString(mMaterials[size_t(std::max(row, column))]);
+            const char* earlier = dca::GetString(mMaterials[size_t(std::min(row, column))]);
             kind.keys.push_back(ComesAfter(later, earlier) ? MakeContactKey(kind.name, earlier, later)
                                                            : MakeContactKey(kind.name, later, earlier));
         }
@@ -202,8 +202,8 @@ void MaterialManager::BuildTable(Kind& kind) const
 
 dca::Key MaterialManager::LookUp(const Kind& kind, int row, int column) const
 {
-    const bool isInside = row >= 0 && row < kind.rows && std::size_t(column) < mMaterials.size();
-    return isInside ? kind.keys[std::size_t(row + column * kind.rows)] : dca::Key::INVALID;
+    const bool isInside = row >= 0 && row < kind.rows && size_t(column) < mMaterials.size();
+    return isInside ? kind.keys[size_t(row + column * kind.rows)] : dca::Key::INVALID;
 }
 
 void MaterialManager::GetContactKey(dca::Key& out, int kind, int a, int b)

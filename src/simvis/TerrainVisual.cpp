@@ -17,7 +17,7 @@ namespace
 constexpr struct
 {
     const char* name;
-    std::uint32_t chunkId;
+    uint32_t chunkId;
     int layer;
 } TerrainKinds[] = {{"[terrain]", dbChannel("TERR"), 5},
                     {"[water]", dbChannel("WATR"), 6},
@@ -135,7 +135,7 @@ void TerrainVisual::SetRainSplashes(ra::RainSplashesIntersectionInterface* splas
 
 void TerrainVisualFactory::RegisterTerrainVisualFactories(Viz::Manager* manager)
 {
-    for (std::size_t kind = 0; manager && kind < std::size(TerrainKinds); ++kind)
+    for (size_t kind = 0; manager && kind < std::size(TerrainKinds); ++kind)
     {
         manager->RegisterFactory(new TerrainVisualFactory(TerrainVisual::Kind(kind)),
                                  TerrainKinds[kind].name);
@@ -144,7 +144,7 @@ void TerrainVisualFactory::RegisterTerrainVisualFactories(Viz::Manager* manager)
 
 void TerrainVisualFactory::EnsureTerrainVisuals(Viz::Manager* manager)
 {
-    for (std::size_t kind = 0; manager && kind < std::size(TerrainKinds); ++kind)
+    for (size_t kind = 0; manager && kind < std::size(TerrainKinds); ++kind)
     {
         manager->CreateObject(TerrainKinds[kind].name, Math::Identity43);
     }
@@ -177,7 +177,7 @@ void TerrainVisualFactory::DestroyObject(Viz::Object* object)
     delete std::exchange(mVisual, nullptr);
 }
 
-std::uint32_t TerrainVisualFactory::GetChunkId() const
+uint32_t TerrainVisualFactory::GetChunkId() const
 {
     return TerrainKinds[mKind].chunkId;
 }

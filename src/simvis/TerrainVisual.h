@@ -68,7 +68,7 @@ public:
     Viz::Object* CreateObject(const char* name, int index, int flag,
                               const Math::Matrix43f& transform) override;
     void DestroyObject(Viz::Object* object) override;
-    std::uint32_t GetChunkId() const override;
+    uint32_t GetChunkId() const override;
     Viz::Object* LoadObject(Chunky& in, int index) override;
     void SaveObject(Chunky& out, Viz::Object& object) override;
     bool IsSaved() const override { return mKind != TerrainVisual::Shells; }

@@ -142,7 +142,7 @@ Math::Matrix43f VisBehaviour::GetInterpolatedTransform() const
 
 void VisBehaviour::CountDownStates(float seconds)
 {
-    for (std::size_t i = 0; i < mDelayedStates.size();)
+    for (size_t i = 0; i < mDelayedStates.size();)
     {
         const DelayedState entry = mDelayedStates[i];
         if (entry.delay < seconds)
@@ -172,8 +172,8 @@ void VisBehaviour::ApplyVariable(Variable& variable, float from, float to, float
     dca::Data& data = mAnimatorVisual->GetData();
     const std::span<const dca::DataBP::Variable> definitions = data.GetDefinition().GetVariables();
     const auto isKnown = [&] {
-        return std::size_t(variable.definition) < definitions.size() &&
-               definitions[std::size_t(variable.definition)].name == variable.name;
+        return size_t(variable.definition) < definitions.size() &&
+               definitions[size_t(variable.definition)].name == variable.name;
     };
     if (!isKnown()) // a model that was loaded anew may have other variables
     {
@@ -183,7 +183,7 @@ void VisBehaviour::ApplyVariable(Variable& variable, float from, float to, float
             return;
         }
     }
-    const dca::DataBP::Variable& definition = definitions[std::size_t(variable.definition)];
+    const dca::DataBP::Variable& definition = definitions[size_t(variable.definition)];
     const float range = definition.maximum - definition.minimum;
     float way = to - from;
     float value = from + way * fraction;
@@ -226,7 +226,7 @@ bool VisBehaviour::Commit()
 
 void VisBehaviour::ApplyDueStates()
 {
-    for (std::size_t i = 0; i < mDelayedStates.size();)
+    for (size_t i = 0; i < mDelayedStates.size();)
     {
         const DelayedState entry = mDelayedStates[i];
         if (!entry.isDue)
@@ -234,7 +234,7 @@ void VisBehaviour::ApplyDueStates()
             ++i;
             continue;
         }
-        mDelayedStates.erase(mDelayedStates.begin() + std::ptrdiff_t(i));
+        mDelayedStates.erase(mDelayedStates.begin() + ptrdiff_t(i));
         ApplyState(entry.state, entry.value);
     }
 }
@@ -286,7 +286,7 @@ bool VisBehaviour::UpdateTerrainStates()
     dca::Key material = keys.water;
     if (surface != waterSurface)
     {
-        const std::uint8_t index = materials->GetMaterialAt(place.x, place.z);
+        const uint8_t index = materials->GetMaterialAt(place.x, place.z);
         material = index == Dirt::TerrainMaterial::None ? keys.unknown : materials->GetMaterialKey(index);
     }
     ApplyState(keys.inWater, surface == waterSurface && height >= place.y ? keys.yes : keys.no);

@@ -23,17 +23,17 @@ public:
 
     bool IsStepping() const { return level != 0; }
 
-    std::uint32_t level = NoPhysicsSpecLevel;
+    uint32_t level = NoPhysicsSpecLevel;
     bool isLocked = false;
 
 private:
-    void OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t) override { OnChange(); }
+    void OnSettingChanged(Dictionary::Key, uint32_t, uint32_t) override { OnChange(); }
 
     void OnChange()
     {
-        const std::uint32_t setting = SystemConfig::GetSetting("Physics");
+        const uint32_t setting = SystemConfig::GetSetting("Physics");
         const bool isFirst = level == NoPhysicsSpecLevel, isUnset = setting == SystemConfig::NoValue;
-        const std::uint32_t wanted = isUnset ? 0 : std::min(setting, NoPhysicsSpecLevel - 1);
+        const uint32_t wanted = isUnset ? 0 : std::min(setting, NoPhysicsSpecLevel - 1);
         if ((isUnset && !isFirst) || isLocked || wanted == level)
         {
             return;
@@ -42,10 +42,10 @@ private:
 
         Phy::World& world = *GamePhy::GetWorld();
         const Phy::SystemSpecLimits& limits = world.GetGlobals().specs[wanted];
-        GamePhy::SetMaxPhantoms(std::size_t(limits.numAllowedPhantoms));
+        GamePhy::SetMaxPhantoms(size_t(limits.numAllowedPhantoms));
         world.SetStepRate(limits.desiredStepFrequency);
-        OrphanManager::GetGeneral().SetMaxOrphans(std::uint32_t(limits.numAllowedOrphans));
-        OrphanManager::GetAlternate().SetMaxOrphans(std::uint32_t(limits.numAllowedOrphansAlt1));
+        OrphanManager::GetGeneral().SetMaxOrphans(uint32_t(limits.numAllowedOrphans));
+        OrphanManager::GetAlternate().SetMaxOrphans(uint32_t(limits.numAllowedOrphansAlt1));
         GamePhy::SystemSpecManager::Get().SetSystemSpec(wanted);
         level = wanted;
     }
@@ -122,7 +122,7 @@ void VisualPhysics_Stop()
     GamePhy::DestroyPhysicsWorld();
 }
 
-std::uint32_t GetPhysicsSpecLevel()
+uint32_t GetPhysicsSpecLevel()
 {
     return specObserver ? specObserver->level : NoPhysicsSpecLevel;
 }

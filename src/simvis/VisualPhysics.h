@@ -14,10 +14,10 @@ void VisualPhysics_LeaveViews();
 /// After it has gone. Both are harmless without a start.
 void VisualPhysics_Stop();
 
-inline constexpr std::uint32_t NoPhysicsSpecLevel = 4;
+inline constexpr uint32_t NoPhysicsSpecLevel = 4;
 
 /// 0 to 3, or NoPhysicsSpecLevel while there is no physics.
-std::uint32_t GetPhysicsSpecLevel();
+uint32_t GetPhysicsSpecLevel();
 
 /// The match began at level 0, and stays there: it has no ground, no contacts and no effects with bodies.
 bool IsPhysicsOffBySpec();

@@ -64,7 +64,8 @@ void LoadGrass(Chunky& in, ChunkRenderRecord& chunk)
 {
     Chunky::ChunkHeader next;
     while (in.PeekNextChunk(next) && next.GetID() != GrassFolder)
-    {}
+    {
+    }
     if (!CoverSettings::HasGrass())
     {
         chunk.unreadGrass.Keep(in);

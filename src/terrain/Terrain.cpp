@@ -401,9 +401,8 @@ void Terrain::BuildChunks(const Viz::View& view, float viewportHeight)
 void Terrain::LiftSurfaceClients() const
 {
     static const Dictionary::Key water = KeyOf("water"), unknown = KeyOf("default");
-    const std::uint32_t count =
-        mSurfaceClients && mSurfaceClients->IsActive() ? mSurfaceClients->GetCount() : 0;
-    for (std::uint32_t i = 0; i < count; ++i)
+    const uint32_t count = mSurfaceClients && mSurfaceClients->IsActive() ? mSurfaceClients->GetCount() : 0;
+    for (uint32_t i = 0; i < count; ++i)
     {
         Math::Vector3f& place = mSurfaceClients->Position(i);
         if (place.y > 0)
@@ -411,7 +410,7 @@ void Terrain::LiftSurfaceClients() const
             continue;
         }
         Math::Vector3f normal;
-        std::uint32_t surface = 0;
+        uint32_t surface = 0;
         const float height = GetSurfaceHeightNormal(place.x, place.z, normal, surface);
         if (place.y > height)
         {
@@ -420,7 +419,7 @@ void Terrain::LiftSurfaceClients() const
         place.y = height;
         mSurfaceClients->Normal(i) = normal;
         const TerrainMaterial* materials = mParts.terrainMaterial.get();
-        const std::uint8_t material =
+        const uint8_t material =
             materials ? materials->GetMaterialAt(place.x, place.z) : TerrainMaterial::None;
         mSurfaceClients->SetMaterialKey(i, surface == HeightManager::Water ? water
                                            : material == TerrainMaterial::None

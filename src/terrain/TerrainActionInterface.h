@@ -22,7 +22,7 @@ class TerrainActionInterface
 {
 public:
     /// In which weather an action runs: it needs the bit of each of the three kinds that holds.
-    enum Mask : std::uint32_t
+    enum Mask : uint32_t
     {
         NoRain = 1,
         Rain = 2,
@@ -58,19 +58,19 @@ public:
 
     /// Each frame. The atmosphere may be null.
     virtual void Update(float seconds, const ra::Atmosphere* atmosphere) = 0;
-    virtual void BroadcastToBindings(std::uint8_t value) = 0;
+    virtual void BroadcastToBindings(uint8_t value) = 0;
 
     virtual bool GetActionDefinition(dca::Key name, dca::Action& out) const = 0;
     virtual bool GetAction(dca::Key name, dca::Action& action, Math::Vector3f& position,
                            Math::Matrix3f& rotation) const = 0;
-    virtual bool GetActionByIndex(std::size_t index, dca::Key& name, Math::Matrix3f& rotation,
+    virtual bool GetActionByIndex(size_t index, dca::Key& name, Math::Matrix3f& rotation,
                                   Math::Vector3f& position) const = 0;
 
-    virtual std::uint32_t GetActionMask(dca::Key name) const = 0;
-    virtual bool SetActionMask(dca::Key name, std::uint32_t mask) = 0;
+    virtual uint32_t GetActionMask(dca::Key name) const = 0;
+    virtual bool SetActionMask(dca::Key name, uint32_t mask) = 0;
 
     /// Starts the actions that have all its bits, and stops the others.
-    virtual void SetActiveMask(std::uint32_t mask) = 0;
+    virtual void SetActiveMask(uint32_t mask) = 0;
 
     // Whether Update takes the active mask from the atmosphere.
     virtual bool GetAutoMask() const = 0;

@@ -201,7 +201,7 @@ void TerrainActionManager::Update(float seconds, const ra::Atmosphere* atmospher
     }
 }
 
-void TerrainActionManager::SetActiveMask(std::uint32_t mask)
+void TerrainActionManager::SetActiveMask(uint32_t mask)
 {
     if (std::exchange(mActiveMask, mask) == mask)
     {
@@ -238,7 +238,7 @@ bool TerrainActionManager::GetAction(dca::Key name, dca::Action& action, Math::V
     return entry != nullptr;
 }
 
-bool TerrainActionManager::GetActionByIndex(std::size_t index, dca::Key& name, Math::Matrix3f& rotation,
+bool TerrainActionManager::GetActionByIndex(size_t index, dca::Key& name, Math::Matrix3f& rotation,
                                             Math::Vector3f& position) const
 {
     dca::Action action;
@@ -246,13 +246,13 @@ bool TerrainActionManager::GetActionByIndex(std::size_t index, dca::Key& name, M
            GetAction(name = mEntries[index].action.GetName(), action, position, rotation);
 }
 
-std::uint32_t TerrainActionManager::GetActionMask(dca::Key name) const
+uint32_t TerrainActionManager::GetActionMask(dca::Key name) const
 {
     const TerrainActionEntry* entry = Find(name);
     return entry ? entry->mask : 0;
 }
 
-bool TerrainActionManager::SetActionMask(dca::Key name, std::uint32_t mask)
+bool TerrainActionManager::SetActionMask(dca::Key name, uint32_t mask)
 {
     TerrainActionEntry* entry = Find(name);
     if (entry)

@@ -33,15 +33,15 @@ public:
     void StartActions() override;
     void EndActions() override;
     void Update(float seconds, const ra::Atmosphere* atmosphere) override;
-    void BroadcastToBindings(std::uint8_t value) override { mContext.BroadcastToBindings(value); }
+    void BroadcastToBindings(uint8_t value) override { mContext.BroadcastToBindings(value); }
     bool GetActionDefinition(dca::Key name, dca::Action& out) const override;
     bool GetAction(dca::Key name, dca::Action& action, Math::Vector3f& position,
                    Math::Matrix3f& rotation) const override;
-    bool GetActionByIndex(std::size_t index, dca::Key& name, Math::Matrix3f& rotation,
+    bool GetActionByIndex(size_t index, dca::Key& name, Math::Matrix3f& rotation,
                           Math::Vector3f& position) const override;
-    std::uint32_t GetActionMask(dca::Key name) const override;
-    bool SetActionMask(dca::Key name, std::uint32_t mask) override;
-    void SetActiveMask(std::uint32_t mask) override;
+    uint32_t GetActionMask(dca::Key name) const override;
+    bool SetActionMask(dca::Key name, uint32_t mask) override;
+    void SetActiveMask(uint32_t mask) override;
     bool GetAutoMask() const override { return mAutoMask; }
     void SetAutoMask(bool isAutomatic) override { mAutoMask = isAutomatic; }
     std::string NextName() override { return std::to_string(mNameCounter++); }
@@ -52,7 +52,7 @@ private:
         dca::Action action;
         Math::Matrix43f placement = Math::Identity43;
         int runningId = 0; // 0: stopped
-        std::uint32_t mask = Always;
+        uint32_t mask = Always;
     };
 
     /// Every marker is the place of the action that asks.
@@ -87,6 +87,6 @@ private:
     ActionContext mContext;
     int mNameCounter = 1, mNextId = 1;
     bool mAutoMask = false;
-    std::uint32_t mActiveMask = 0;
+    uint32_t mActiveMask = 0;
 };
 }

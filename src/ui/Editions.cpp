@@ -12,7 +12,7 @@ bool Editions::IsPresent(const char* name)
 void FEHelpers::BindEditionLogos(EditionLogos& logos, const char* screenName)
 {
     static constexpr const char* names[] = {"HVN_logo", "HVNZR_logo", "Qen_logo", "HVN_amber_logo"};
-    for (std::size_t i = 0; i < logos.size(); ++i)
+    for (size_t i = 0; i < logos.size(); ++i)
     {
         logos[i].Bind(screenName, names[i]);
         logos[i].Hide();
@@ -22,7 +22,7 @@ void FEHelpers::BindEditionLogos(EditionLogos& logos, const char* screenName)
 void FEHelpers::ShowEditionBackground(EditionLogos& logos)
 {
     using Editions::IsPresent;
-    std::size_t shown = 0;
+    size_t shown = 0;
     if (IsPresent("dlc1") || IsPresent("dlc2") || IsPresent("dlc3"))
     {
         shown = 2;
@@ -31,7 +31,7 @@ void FEHelpers::ShowEditionBackground(EditionLogos& logos)
     {
         shown = IsPresent(Editions::Amber) ? 3 : 1;
     }
-    for (std::size_t i = 0; i < logos.size(); ++i)
+    for (size_t i = 0; i < logos.size(); ++i)
     {
         logos[i].SetVisible(i == shown);
     }

@@ -9,7 +9,7 @@ MessageBoxScreen::MessageBoxScreen(ClickFunction onClick) : mOnClick(std::move(o
     UI::Screen* screen = UI::ScreenManager::i()->LoadScreen(Name);
     static constexpr const char* buttonNames[] = {"btnYes",    "btnNo",      "btnAccept",
                                                   "btnCancel", "btnCustom1", "btnCustom2"};
-    for (std::size_t i = 0; i < mButtons.size(); ++i)
+    for (size_t i = 0; i < mButtons.size(); ++i)
     {
         mButtons[i].Bind(Name, buttonNames[i]);
         mButtons[i].BindButtonClicked([this, i](UI::Button*) { Click(i); });
@@ -36,7 +36,7 @@ void MessageBoxScreen::SetButtons(int buttons)
     const UI::Rect2f text = mText.GetRect(), button = mButtons[0].GetRect();
     const float step = button.xmax - button.xmin + gap;
     float x = (text.xmin + text.xmax + gap - step * float(std::popcount(mShownButtons))) / 2;
-    for (std::size_t i = 0; i < mButtons.size(); ++i)
+    for (size_t i = 0; i < mButtons.size(); ++i)
     {
         const bool isShown = mShownButtons >> i & 1;
         mButtons[i].SetVisible(isShown);
@@ -48,7 +48,7 @@ void MessageBoxScreen::SetButtons(int buttons)
     }
 }
 
-void MessageBoxScreen::Click(std::size_t button)
+void MessageBoxScreen::Click(size_t button)
 {
     if (const ClickFunction onClick = mOnClick)
     {
@@ -66,6 +66,6 @@ bool MessageBoxScreen::OnInput(const Plat::InputEvent& event)
     {
         return false;
     }
-    Click(std::size_t(std::countr_zero(mShownButtons)));
+    Click(size_t(std::countr_zero(mShownButtons)));
     return true;
 }

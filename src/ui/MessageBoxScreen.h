@@ -37,7 +37,7 @@ public:
     void SetButtons(int buttons);
 
 private:
-    void Click(std::size_t button);
+    void Click(size_t button);
     bool OnInput(const Plat::InputEvent& event);
 
     ClickFunction mOnClick;

@@ -9,9 +9,9 @@ namespace
 {
 constexpr const char* rankFile = "data:OnlineConfig/Ranks.lua";
 
-std::map<std::int32_t, std::vector<RankInfo>>& GetRankTable()
+std::map<int32_t, std::vector<RankInfo>>& GetRankTable()
 {
-    static std::map<std::int32_t, std::vector<RankInfo>> table;
+    static std::map<int32_t, std::vector<RankInfo>> table;
     return table;
 }
 
@@ -33,10 +33,10 @@ template<class Function> void ForEachTableIn(LuaConfig& file, const char* name, 
     file.PopTable();
 }
 
-void ReadRank(const LuaConfig& file, std::int32_t race)
+void ReadRank(const LuaConfig& file, int32_t race)
 {
     RankInfo rank;
-    std::int32_t textId = 0;
+    int32_t textId = 0;
     const char* missing = !LCGetString(file, "name", rank.name)         ? "name"
                           : !LCGetString(file, "texture", rank.texture) ? "texture"
                           : !LCGetInt(file, "level", rank.level)        ? "level"
@@ -61,7 +61,7 @@ void Ranks::LoadRankTable()
         return;
     }
     ForEachTableIn(file, "RankInfo", [&] {
-        std::int32_t race = 0;
+        int32_t race = 0;
         if (!LCGetInt(file, "raceID", race))
         {
             dbTimeStampedTracefAux("Entry does not contain a race ID");

@@ -11,7 +11,7 @@ struct RankInfo
     std::string name = "No Rank";
     std::string texture = "textures\\textures_fe\\No_Rank_Yet";
     LocString displayName = u"?";
-    std::int32_t level = 0;
+    int32_t level = 0;
 };
 
 /// Names and images of the levels that players reach with each army, from "data:OnlineConfig/Ranks.lua":

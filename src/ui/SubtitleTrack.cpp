@@ -10,7 +10,7 @@ namespace
 /// Reads one entry of the table that the file is in.
 SubtitleEntry ReadEntry(LuaConfig& file)
 {
-    constexpr std::size_t maxId = 16;
+    constexpr size_t maxId = 16;
     std::u16string id;
     SubtitleEntry entry;
     const auto require = [](bool isRead, const char* name) {

@@ -173,7 +173,7 @@ int Manager::AllocObjectSlot()
     const std::lock_guard lock(mTreeMutex);
     for (int i = 0; i < 2; ++i)
     {
-        slot.proxies[i] = (i == 0 ? mSeenTree : mPlaceTree).CreateProxy(std::uintptr_t(index));
+        slot.proxies[i] = (i == 0 ? mSeenTree : mPlaceTree).CreateProxy(uintptr_t(index));
         slot.proxies[i]->SetMask(0);
         slot.record.proxies[i] = slot.proxies[i].get();
     }
@@ -448,9 +448,9 @@ template<class Test>
 void Manager::CollectTouched(const MathPrim::Spheref& around, const Test& test, std::vector<Object*>& out)
 {
     UpdatePlaceTree();
-    std::vector<std::uintptr_t> found; // not a member: a filter may ask again
+    std::vector<uintptr_t> found; // not a member: a filter may ask again
     mPlaceTree.QuerySphere(around, PlaceMask, found);
-    for (const std::uintptr_t index : found)
+    for (const uintptr_t index : found)
     {
         Object* object = mSlots[index].record.object;
         if (test(*object))
@@ -483,7 +483,7 @@ void Manager::Intersect(const MathPrim::Segmentf& segment, std::vector<Object*>&
 {
     mFound.clear();
     mSeenTree.QueryRay({segment.origin, segment.direction}, Record::InWorld, mFound);
-    for (const std::uintptr_t index : mFound)
+    for (const uintptr_t index : mFound)
     {
         out.push_back(mSlots[index].record.object);
     }
@@ -493,7 +493,7 @@ void Manager::Intersect(const MathPrim::Frustum& frustum, std::vector<Object*>& 
 {
     mFound.clear();
     mSeenTree.QueryFrustum(frustum, Record::InWorld, mFound);
-    for (const std::uintptr_t index : mFound)
+    for (const uintptr_t index : mFound)
     {
         out.push_back(mSlots[index].record.object);
     }

@@ -124,12 +124,12 @@ void Manager::FindVisible(View& view, uint32_t viewBit)
     mFound.clear();
     mFoundInside.clear();
     mSeenTree.QueryFrustum(frustum, mask, mFound, mFoundInside);
-    std::erase_if(mFound, [&](std::uintptr_t index) {
+    std::erase_if(mFound, [&](uintptr_t index) {
         return !mSlots[index].record.object->IsInFrustum(frustum); // its box may touch what its shape doesn't
     });
-    for (const std::vector<std::uintptr_t>* found : {&mFoundInside, &mFound})
+    for (const std::vector<uintptr_t>* found : {&mFoundInside, &mFound})
     {
-        for (const std::uintptr_t index : *found)
+        for (const uintptr_t index : *found)
         {
             if (Slot& slot = mSlots[index]; IsWorthDrawing(view, slot.record, found == &mFoundInside))
             {

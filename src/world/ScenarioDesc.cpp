@@ -7,12 +7,12 @@
 
 namespace
 {
-constexpr std::size_t KeyUnits = 32;
-constexpr std::size_t NameUnits = 63;
-constexpr std::size_t ModNameBytes = 31;
+constexpr size_t KeyUnits = 32;
+constexpr size_t NameUnits = 63;
+constexpr size_t ModNameBytes = 31;
 
 /// Never leaves half a character at the end.
-std::u16string Cut(std::u16string_view text, std::size_t units)
+std::u16string Cut(std::u16string_view text, size_t units)
 {
     if (text.size() > units)
     {
@@ -22,7 +22,7 @@ std::u16string Cut(std::u16string_view text, std::size_t units)
     return std::u16string(text);
 }
 
-std::string CutUtf8(std::string_view text, std::size_t bytes)
+std::string CutUtf8(std::string_view text, size_t bytes)
 {
     if (text.size() > bytes)
     {
@@ -35,7 +35,7 @@ std::string CutUtf8(std::string_view text, std::size_t bytes)
     return std::string(text);
 }
 
-ScenarioDesc::KeyedText LookUp(std::u16string_view key, std::size_t units)
+ScenarioDesc::KeyedText LookUp(std::u16string_view key, size_t units)
 {
     return {Cut(Localizer::ConvertLocIDToString(key), units), Cut(key, KeyUnits)};
 }
@@ -43,7 +43,7 @@ ScenarioDesc::KeyedText LookUp(std::u16string_view key, std::size_t units)
 void TakeApart(std::string_view newPath, std::string& path, std::string& folder, std::string& baseName)
 {
     fs::PathParts parts;
-    if (newPath.size() >= std::size_t(fs::MaxPath) || !fs::SplitPath(newPath, parts))
+    if (newPath.size() >= size_t(fs::MaxPath) || !fs::SplitPath(newPath, parts))
     {
         parts = {};
     }
@@ -145,7 +145,7 @@ void ScenarioDesc::SetTeamSlots(std::string_view team, SlotList slots)
     }
 }
 
-std::uint32_t ScenarioDesc::GetPlayableSlotCount() const
+uint32_t ScenarioDesc::GetPlayableSlotCount() const
 {
     if (operationMapType == 0)
     {
@@ -155,9 +155,9 @@ std::uint32_t ScenarioDesc::GetPlayableSlotCount() const
     {
         return 0;
     }
-    auto isForPeople = [](std::int32_t slot) { return slot == SlotOpen || slot == SlotHuman; };
-    return std::uint32_t(std::count_if(alliesSlots.begin(), alliesSlots.end(), isForPeople) +
-                         std::count_if(axisSlots.begin(), axisSlots.end(), isForPeople));
+    auto isForPeople = [](int32_t slot) { return slot == SlotOpen || slot == SlotHuman; };
+    return uint32_t(std::count_if(alliesSlots.begin(), alliesSlots.end(), isForPeople) +
+                    std::count_if(axisSlots.begin(), axisSlots.end(), isForPeople));
 }
 
 // A scenario that refers to another one may have pictures of its own.

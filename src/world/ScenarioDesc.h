@@ -13,19 +13,19 @@
 /// are set by functions.
 struct ScenarioDesc
 {
-    enum Kind : std::int32_t
+    enum Kind : int32_t
     {
         SavedGame = 1,
         ScenarioFile = 2
     };
 
-    enum ScenarioType : std::int32_t
+    enum ScenarioType : int32_t
     {
         SinglePlayer = 1,
         Multiplayer = 2
     };
 
-    enum SaveType : std::uint32_t
+    enum SaveType : uint32_t
     {
         PlayerSave = 1,
         AutomaticSave = 2,
@@ -33,7 +33,7 @@ struct ScenarioDesc
     };
 
     /// Values of the team lists.
-    enum PlayerSlot : std::int32_t
+    enum PlayerSlot : int32_t
     {
         SlotOpen = 0,
         SlotClosed = 1,
@@ -49,7 +49,7 @@ struct ScenarioDesc
 
     struct AtmosphereChoice
     {
-        std::int32_t id = 0;
+        int32_t id = 0;
         std::string name;
 
         bool operator==(const AtmosphereChoice&) const = default;
@@ -63,8 +63,8 @@ struct ScenarioDesc
         bool operator==(const KeyedText&) const = default;
     };
 
-    using Checksum = std::array<std::uint8_t, 16>;
-    using SlotList = std::vector<std::int32_t>;
+    using Checksum = std::array<uint8_t, 16>;
+    using SlotList = std::vector<int32_t>;
 
     /// The empty record, which every search that finds nothing answers with.
     static const ScenarioDesc& Null();
@@ -96,7 +96,7 @@ struct ScenarioDesc
     bool HasTeamSlots() const { return !alliesSlots.empty(); }
 
     /// How many people can play: on an operation map the slots that are open or meant for them.
-    std::uint32_t GetPlayableSlotCount() const;
+    uint32_t GetPlayableSlotCount() const;
 
     std::string GetScreenshotPath() const;
     std::string GetMapSlotsPath(bool withSlots) const;
@@ -104,11 +104,11 @@ struct ScenarioDesc
     void SetChecksum(const Checksum& sum);
     void ClearChecksum() { isChecksumKnown = false; }
 
-    std::uint32_t maxPlayers = 0;
-    std::array<std::uint32_t, 2> mapSize{};
-    std::int32_t scenarioType = 0; // ScenarioType
-    std::int32_t kind = 0;         // Kind
-    std::string modName;           // which the scenario belongs to
+    uint32_t maxPlayers = 0;
+    std::array<uint32_t, 2> mapSize{};
+    int32_t scenarioType = 0; // ScenarioType
+    int32_t kind = 0;         // Kind
+    std::string modName;      // which the scenario belongs to
     KeyedText name, shortName, description;
 
     std::string path, folder, baseName; // "data:scenarios\mp\x", its folder, its last part
@@ -116,8 +116,8 @@ struct ScenarioDesc
     std::u16string filePath; // of the .sgb or .hvnsav itself, once known
 
     std::u16string saveTitle;
-    std::uint32_t saveFormatVersion = 0;
-    std::uint32_t saveType = 0; // SaveType
+    uint32_t saveFormatVersion = 0;
+    uint32_t saveType = 0; // SaveType
     std::u16string dateText;
 
     bool isChecksumKnown = false;
@@ -126,7 +126,7 @@ struct ScenarioDesc
 
     bool isInScenarioPack = false;
     std::u16string packName;
-    std::int32_t packIndex = -1; // in the list of the world manager
+    int32_t packIndex = -1; // in the list of the world manager
 
     std::string music;
     std::vector<AtmosphereChoice> atmospheres;
@@ -136,14 +136,13 @@ struct ScenarioDesc
     bool areHumansLockedToSameTeam = false;
     bool areAlliesTreatedAsHumans = false;
     bool areAIPartnersDisallowed = false;
-    std::uint32_t operationMapType = 0; // 0 classic, 1 to 4 the operations
+    uint32_t operationMapType = 0; // 0 classic, 1 to 4 the operations
     bool isIgnoringArmyEnhancements = false;
     bool isShowingDescriptionOnLoad = false;
     bool isHidingPlayerInfoOnLoad = false;
     bool areAIChangesDisallowed = false;
-    std::vector<std::int32_t> hiddenScoreTabs, hiddenScoreColumns;
-    std::int32_t playerDropBehavior =
-        0; // 0 the mod's own, 1 kill, 2 transfer, 3 a computer player takes over
+    std::vector<int32_t> hiddenScoreTabs, hiddenScoreColumns;
+    int32_t playerDropBehavior = 0; // 0 the mod's own, 1 kill, 2 transfer, 3 a computer player takes over
     bool canSwitchPlayersDuringPlayback = true;
     bool isHidingCpusInPostGameStats = false;
     bool isPuttingCpusLastInPostGameStats = false;

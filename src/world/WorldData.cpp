@@ -22,7 +22,8 @@ void SkipTo(Chunky& in, std::initializer_list<uint32_t> folders)
 {
     auto isNext = [&](uint32_t id) { return in.ScanNextChunk(Chunky::FolderChunk, id); };
     while (std::none_of(folders.begin(), folders.end(), isNext) && in.SkipNextChunk())
-    {}
+    {
+    }
 }
 
 class LoadingMark

@@ -91,7 +91,7 @@ TEST(GameApp, SettingsOutliveTheProgramAndItsUserMayMoveHisFolder)
 
     ASSERT_EQ(run.app->Init(), 0);
     EXPECT_EQ(SystemConfig::GetSetting("MusicVolume"), 12u);
-    std::int32_t isEnabled = 1;
+    int32_t isEnabled = 1;
     EXPECT_TRUE(AppConfigFiles::Get()->user.GetInt("sound_enabled", isEnabled));
     EXPECT_EQ(isEnabled, 0);
     run.app->Shutdown();

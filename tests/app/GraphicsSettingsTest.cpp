@@ -31,8 +31,7 @@ TEST(GraphicsSettings, FitTheMachine)
     GraphicsSettings settings;
     const std::vector<sp::DeviceInfo> devices = {MakeDevice("middling", 3)};
     ASSERT_TRUE(GraphicsSetup::ChooseDevice(settings, devices, {1024, true}));
-    const std::array<std::int32_t, S::SettingCount> expected = {1, 1, 0,   1, 1, 1, 1, 1,
-                                                                1, 2, 256, 1, 2, 2, 2, 1};
+    const std::array<int32_t, S::SettingCount> expected = {1, 1, 0, 1, 1, 1, 1, 1, 1, 2, 256, 1, 2, 2, 2, 1};
     EXPECT_EQ(settings.values, expected);
 
     sp::DeviceInfo strong = devices[0];
@@ -40,7 +39,7 @@ TEST(GraphicsSettings, FitTheMachine)
     strong.tier = 5;
     strong.videoMemoryMB = 8192;
     ASSERT_TRUE(GraphicsSetup::ChooseDevice(settings, {strong}, {16000, true}));
-    const std::array<std::int32_t, S::SettingCount> best = {2, 1, 1, 0, 3, 1, 1, 1, 1, 3, 384, 0, 0, 3, 3, 2};
+    const std::array<int32_t, S::SettingCount> best = {2, 1, 1, 0, 3, 1, 1, 1, 1, 3, 384, 0, 0, 3, 3, 2};
     EXPECT_EQ(settings.values, best);
 }
 
@@ -58,7 +57,7 @@ TEST(GraphicsSettings, APreferredDeviceWinsAndTheNullDeviceNever)
 TEST(GraphicsSettings, StoredOnesAreLimitedToTheDevice)
 {
     SystemConfig::Initialize();
-    const auto store = [](S::Setting setting, std::uint32_t value) {
+    const auto store = [](S::Setting setting, uint32_t value) {
         SystemConfig::SetSetting(S::GetKey(setting), value);
     };
     store(S::ShaderQuality, 2);

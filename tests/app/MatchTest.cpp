@@ -54,7 +54,7 @@ protected:
     /// As the menus do it when the player has chosen everything.
     void StartMatch()
     {
-        std::int32_t reason = 0;
+        int32_t reason = 0;
         ModInterface::i()->SetupBegin(true);
         ASSERT_TRUE(Data().gameInfo.Validate(true, reason, false) && Data().gameInfo.ValidateWithMod(reason))
             << reason;
@@ -142,7 +142,7 @@ TEST_F(Matches, ASkirmishStartsAgainIsSavedAndLeadsBack)
     EXPECT_GT(visuals.value, 0);
     ScenarioDesc save;
     ASSERT_TRUE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
-    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+    const uint32_t savedFrame = Match().GetCurrentFrame();
 
     run.app->RequestFrontEndRestart();
     run.RunFrame();
@@ -170,7 +170,7 @@ TEST_F(Matches, TheCommandLineNamesASavedGameForTheFirstStart)
     Play(3);
     ScenarioDesc save;
     ASSERT_TRUE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
-    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+    const uint32_t savedFrame = Match().GetCurrentFrame();
     run.app->RequestTransition(GameApp::StopGame);
     run.RunFrame();
 
@@ -225,7 +225,7 @@ TEST_F(Matches, AReplayBringsTheSavedGameThatItBeganWith)
     Play(5);
     ScenarioDesc save;
     ASSERT_TRUE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
-    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+    const uint32_t savedFrame = Match().GetCurrentFrame();
     LoadSave(save);
     Play(10);
     run.app->RequestTransition(GameApp::StopGame);
@@ -260,7 +260,7 @@ TEST_F(Matches, ACounterattackWaitsForWhoLeavesAfterTheVictory)
     RunMissionScript("function Vesk_AwardMedal() end Player_Kill(World_GetPlayerAt(2))");
     Play(1);
     ASSERT_TRUE(Match().IsMatchOver() && Data().gameEnd.won);
-    const std::uint32_t frame = Match().GetCurrentFrame();
+    const uint32_t frame = Match().GetCurrentFrame();
     run.app->RequestTransition(GameApp::StopGame);
     run.RunFrame();
 
@@ -306,7 +306,7 @@ TEST_F(Matches, TheCampaignIsWonLostSavedAndResumed)
     EXPECT_EQ(run.frontEnd.mission, "m1");
     StartMatch();
     Play(3);
-    const std::uint32_t frame = Match().GetCurrentFrame();
+    const uint32_t frame = Match().GetCurrentFrame();
 
     // The counterattack goes on in the same world, and in its own saved game.
     Win();
@@ -318,7 +318,7 @@ TEST_F(Matches, TheCampaignIsWonLostSavedAndResumed)
     EXPECT_FALSE(Data().gameEnd.won);
     Play(3);
     ASSERT_TRUE(state.SaveMatch(u"Evening", ScenarioDesc::PlayerSave));
-    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+    const uint32_t savedFrame = Match().GetCurrentFrame();
 
     // Lost: nothing moves on, and a later start resumes what was saved.
     RunMissionScript("World_SetGameOver()");

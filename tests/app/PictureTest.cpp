@@ -30,12 +30,12 @@ TEST(Picture, TheConsoleLiesOverTheUpperHalf)
     run.Type("print('Hello, Halvorn')");
     run.RunFrame();
 
-    std::vector<std::uint32_t> pixels;
+    std::vector<uint32_t> pixels;
     int width = 0, height = 0;
     ASSERT_TRUE(sp::Device::Instance()->ReadBackBuffer(pixels, width, height));
     const auto countWhite = [&](int top, int bottom) {
         return std::count_if(pixels.begin() + top * width, pixels.begin() + bottom * width,
-                             [](std::uint32_t pixel) { return (pixel & 0xFFFFFF) > 0xE0E0E0; });
+                             [](uint32_t pixel) { return (pixel & 0xFFFFFF) > 0xE0E0E0; });
     };
     EXPECT_GT(countWhite(0, height / 2), 1000);
 

@@ -105,7 +105,7 @@ TEST_F(ProfileTest, RewardsTravelAsTwoLists)
     profiles.GetCurrent()->config.RunString(
         Fault::Format(R"(Rewards = { ["%u"] = { "tank", "hat", 5 }, ["1"] = { "gun" } })", lan.User(0)),
         false);
-    const std::vector<std::uint8_t> payload = profiles.GetRewards();
+    const std::vector<uint8_t> payload = profiles.GetRewards();
     ByteReader reader(payload);
     std::vector<std::string> rewards, packs;
     EXPECT_TRUE(reader.ReadStringList(rewards) && reader.ReadStringList(packs));

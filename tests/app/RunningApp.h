@@ -65,7 +65,7 @@ public:
         }
         return mNotes.isStarting;
     }
-    void ShowStartFailure(std::int32_t reason) override { mNotes.failures.push_back(reason); }
+    void ShowStartFailure(int32_t reason) override { mNotes.failures.push_back(reason); }
     bool ShowCampaignEnd() override
     {
         ++mNotes.campaignEnds;
@@ -105,7 +105,7 @@ public:
         }
         for (const std::string_view option : options) // "name" or "name=value"
         {
-            const std::size_t end = std::min(option.find('='), option.size());
+            const size_t end = std::min(option.find('='), option.size());
             Plat::Options::Set(std::string(option.substr(0, end)).c_str(),
                                std::string(option.substr(std::min(end + 1, option.size()))).c_str());
         }
@@ -146,7 +146,7 @@ public:
 
     bool RunFrame(double seconds = 0.01)
     {
-        clock.now += std::int64_t(seconds * 1e6);
+        clock.now += int64_t(seconds * 1e6);
         Plat::Window::ProcessMessages();
         Plat::Input::Poll();
         return app->Update();

@@ -16,47 +16,44 @@ namespace
 class NotedStats final : public Net::StatsInterface
 {
 public:
-    std::uint32_t GetReportPolicy() override { return policy; }
-    bool BeginReport(std::uint64_t matchId) override
+    uint32_t GetReportPolicy() override { return policy; }
+    bool BeginReport(uint64_t matchId) override
     {
         text = std::to_string(matchId) + " ";
         mTables.clear();
         mColumns.clear();
         return true;
     }
-    bool SetReportSchema(std::string_view name, std::uint32_t version) override
+    bool SetReportSchema(std::string_view name, uint32_t version) override
     {
         text.append(name) += std::to_string(version) + " ";
         return true;
     }
-    std::int32_t AddTable(std::int32_t, std::string_view name) override
+    int32_t AddTable(int32_t, std::string_view name) override
     {
         mTables.emplace_back(name);
-        return std::int32_t(mTables.size()) - 1;
+        return int32_t(mTables.size()) - 1;
     }
-    std::int32_t AddColumn(std::int32_t, std::string_view name, ColumnType) override
+    int32_t AddColumn(int32_t, std::string_view name, ColumnType) override
     {
         mColumns.emplace_back(name);
-        return std::int32_t(mColumns.size()) - 1;
+        return int32_t(mColumns.size()) - 1;
     }
-    bool FinalizeSchema(std::uint32_t&) override { return true; }
-    bool BeginRow(std::int32_t table) override
+    bool FinalizeSchema(uint32_t&) override { return true; }
+    bool BeginRow(int32_t table) override
     {
-        text += mTables.at(std::size_t(table)) + "{";
+        text += mTables.at(size_t(table)) + "{";
         return true;
     }
-    bool SetUnsignedInt64(std::int32_t column, std::uint64_t value) override
+    bool SetUnsignedInt64(int32_t column, uint64_t value) override
     {
         return Set(column, std::to_string(value));
     }
-    bool SetInt64(std::int32_t, std::int64_t) override { return false; }
-    bool SetString(std::int32_t column, std::string_view value) override { return Set(column, value); }
-    bool SetFloat(std::int32_t, float) override { return false; }
-    bool SetUnsignedInt(std::int32_t, std::uint32_t) override { return false; }
-    bool SetInt(std::int32_t column, std::int32_t value) override
-    {
-        return Set(column, std::to_string(value));
-    }
+    bool SetInt64(int32_t, int64_t) override { return false; }
+    bool SetString(int32_t column, std::string_view value) override { return Set(column, value); }
+    bool SetFloat(int32_t, float) override { return false; }
+    bool SetUnsignedInt(int32_t, uint32_t) override { return false; }
+    bool SetInt(int32_t column, int32_t value) override { return Set(column, std::to_string(value)); }
     bool EndRow() override
     {
         text += "} ";
@@ -68,14 +65,14 @@ public:
         return true;
     }
 
-    std::uint32_t policy = 0x301;
+    uint32_t policy = 0x301;
     std::string text;
     int sent = 0;
 
 private:
-    bool Set(std::int32_t column, std::string_view value)
+    bool Set(int32_t column, std::string_view value)
     {
-        text += mColumns.at(std::size_t(column)) + "=";
+        text += mColumns.at(size_t(column)) + "=";
         text.append(value) += " ";
         return true;
     }
@@ -93,7 +90,7 @@ protected:
     ~Reports() override { Register(nullptr); }
 
     /// Three players of two teams; the second one has no profile.
-    void StartMatch(std::uint32_t type)
+    void StartMatch(uint32_t type)
     {
         ModInterface::i()->SetupBegin(true);
         ModInterface::i()->SetupEnd();
@@ -105,9 +102,9 @@ protected:
         info.statsMatchIdHigh = 1;
         info.statsMatchIdLow = 2;
         info.SetPlayerCount(3);
-        for (std::uint32_t i = 0; i < 3; ++i)
+        for (uint32_t i = 0; i < 3; ++i)
         {
-            const std::uint32_t id = Player::Base_PlayerID + i;
+            const uint32_t id = Player::Base_PlayerID + i;
             players[i] = ModInterface::i()->SimInterface()->CreatePlayerObject(id);
             ModInterface::i()->SimInterface()->GetWorld()->GetPlayerManager().AddPlayer(players[i]);
             info.players[i].type = i == 0 ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
@@ -125,15 +122,14 @@ protected:
         std::string text;
         for (const Net::MatchResults::Player& player : reported.players)
         {
-            text +=
-                std::to_string(std::uint64_t(player.user)) + ":" + std::to_string(int(player.result)) + " ";
+            text += std::to_string(uint64_t(player.user)) + ":" + std::to_string(int(player.result)) + " ";
         }
         reported = {};
         return text;
     }
 
     Service GetService() const override { return service; }
-    std::uint64_t GetUserId() const override { return 100; }
+    uint64_t GetUserId() const override { return 100; }
     Net::StatsInterface* GetStatistics() override { return &stats; }
     bool IsLocalNetworkMatch() const override { return isLocal; }
     void ReportResults(const Net::MatchResults& results) override { reported = results; }
@@ -151,8 +147,8 @@ TEST_F(Reports, ThePolicyDecidesWhichStartsAreReported)
 {
     const struct
     {
-        std::uint32_t policy, type;
-        std::int32_t category;
+        uint32_t policy, type;
+        int32_t category;
         bool isReported;
     } cases[] = {
         {0x00, GameInfo::Skirmish, -1, false},        {0x01, GameInfo::Skirmish, -1, true},
@@ -209,7 +205,7 @@ TEST_F(Reports, ResultsAreToldOnceAndNotWhileNobodyHasLost)
     EXPECT_EQ(TakeResults(), "");
     EXPECT_FALSE(info.statsReported);
 
-    players[2]->Kill(std::uint32_t(PlayerResult::Killed));
+    players[2]->Kill(uint32_t(PlayerResult::Killed));
     info.onlyReportOnWin = true;
     run.app->ReportStats();
     EXPECT_EQ(TakeResults(), "");

@@ -19,7 +19,7 @@ namespace
 using namespace dca;
 
 constexpr const char* folder = "data:art\\actions\\";
-constexpr std::uint32_t art = dbChannel("ART");
+constexpr uint32_t art = dbChannel("ART");
 
 const Key health = GetKey("health"), engine = GetKey("engine"), off = GetKey("off"),
           running = GetKey("running"), hit = GetKey("hit");
@@ -40,7 +40,7 @@ struct Loop : Context::UpdateBinding
     explicit Loop(std::string& l) : log(l) { log += "loop "; }
     ~Loop() override { log += "gone "; }
     bool Update(Context&, float) override { return !isOver; }
-    void Notify(std::uint8_t value) override { log += "notified" + std::to_string(value) + " "; }
+    void Notify(uint8_t value) override { log += "notified" + std::to_string(value) + " "; }
     void Stop() override
     {
         log += "stop ";
@@ -141,7 +141,7 @@ TEST_F(DcaAction, DataStartsWhatItsObjectDoes)
     ActionDatabase::Setup(folder);
 
     // The definition and the behaviours as a model file has them.
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream stream(bytes);
     {
         DataBP tank;
@@ -242,7 +242,7 @@ TEST_F(DcaAction, LoadsMissingFilesOnceAndLate)
 TEST_F(DcaAction, KeepsToTheCommandList)
 {
     Fault::TestLog messages;
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream stream(bytes);
     Chunky out(stream);
     out.WriteDataChunkName(dbChannel("ACTN"), 2, "old");
@@ -276,7 +276,7 @@ TEST_F(DcaAction, KeepsToTheCommandList)
 TEST_F(DcaAction, SavesTheParametersThatACommandDeclares)
 {
     const Fault::TestLog messages;
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream stream(bytes);
     Chunky out(stream);
     std::vector<const char*> tooMany(20, "more");
@@ -294,7 +294,7 @@ TEST_F(DcaAction, SavesTheParametersThatACommandDeclares)
 TEST_F(DcaAction, MutatedChunksAreReadOrRefused)
 {
     Fault::TestLog messages;
-    std::vector<std::uint8_t> whole;
+    std::vector<uint8_t> whole;
     RamStream stream(whole);
     Chunky out(stream);
     DataBP tank;
@@ -309,7 +309,7 @@ TEST_F(DcaAction, MutatedChunksAreReadOrRefused)
     actions.AddAction(Action(GetKey("x"), {Sound(1, "a", "%b")}));
     actions.Save(out);
 
-    const auto load = [](std::vector<std::uint8_t> bytes) {
+    const auto load = [](std::vector<uint8_t> bytes) {
         RamStream damaged(bytes);
         Chunky in(damaged);
         DataBP definition;
@@ -321,9 +321,9 @@ TEST_F(DcaAction, MutatedChunksAreReadOrRefused)
         own.Load(in);
     };
     EXPECT_NO_THROW(load(whole));
-    for (std::size_t i = 0; i < whole.size(); ++i)
+    for (size_t i = 0; i < whole.size(); ++i)
     {
-        EXPECT_THROW(load({whole.begin(), whole.begin() + std::ptrdiff_t(i)}), std::exception) << i;
+        EXPECT_THROW(load({whole.begin(), whole.begin() + ptrdiff_t(i)}), std::exception) << i;
     }
     Mutator mutator;
     for (int round = 0; round < Mutator::Rounds(2000); ++round)
@@ -420,7 +420,7 @@ TEST_F(DcaAction, BindingsMayKillWhatIsBeingNotified)
 
         explicit Last(Context& c) : context(c) {}
         bool Update(Context&, float) override { return true; }
-        void Notify(std::uint8_t) override { context.KillAll(); }
+        void Notify(uint8_t) override { context.KillAll(); }
         void Stop() override { context.KillAll(); }
     };
     struct Bind : CommandFunction

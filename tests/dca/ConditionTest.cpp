@@ -69,7 +69,7 @@ TEST(DcaCondition, JoinsItsTerms)
         EXPECT_EQ(condition.Evaluate(data), test.holds) << test.what;
         EXPECT_EQ(condition.EvaluateInitial(soldier), test.holds) << test.what;
 
-        std::vector<std::uint8_t> bytes;
+        std::vector<uint8_t> bytes;
         RamStream stream(bytes);
         Chunky out(stream);
         condition.Save(out);

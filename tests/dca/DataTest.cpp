@@ -27,10 +27,10 @@ DataBP MakeTank()
 
 struct Watcher : DataBP::Callback
 {
-    std::function<void(Data&, std::uint32_t)> onChanged = [](Data&, std::uint32_t) {};
-    std::vector<std::uint32_t> ids;
+    std::function<void(Data&, uint32_t)> onChanged = [](Data&, uint32_t) {};
+    std::vector<uint32_t> ids;
 
-    void OnChanged(Context*, Data& data, std::uint32_t id) override
+    void OnChanged(Context*, Data& data, uint32_t id) override
     {
         ids.push_back(id);
         onChanged(data, id);
@@ -43,9 +43,7 @@ TEST(DcaData, TellsOfRealChangesOnly)
     Data data(tank);
     Watcher watcher;
     bool wasFired = false;
-    watcher.onChanged = [&](Data& changed, std::uint32_t id) {
-        wasFired |= id == 0 && changed.IsEventFired(hit);
-    };
+    watcher.onChanged = [&](Data& changed, uint32_t id) { wasFired |= id == 0 && changed.IsEventFired(hit); };
     data.AddCallback(&watcher);
 
     data.SetVariable(health, 150);
@@ -60,7 +58,7 @@ TEST(DcaData, TellsOfRealChangesOnly)
     data.SetEvent(GetKey("unknown"));
     data.SetEvent(hit);
 
-    EXPECT_EQ(watcher.ids, (std::vector<std::uint32_t>{2, 3, 1, 0}));
+    EXPECT_EQ(watcher.ids, (std::vector<uint32_t>{2, 3, 1, 0}));
     EXPECT_TRUE(wasFired);
     EXPECT_FALSE(data.IsEventFired(hit));
 
@@ -75,7 +73,7 @@ TEST(DcaData, DoesNotCallWhatWasRemovedMeanwhile)
     const DataBP tank = MakeTank();
     Data data(tank);
     Watcher first, second;
-    first.onChanged = [&](Data& changed, std::uint32_t id) {
+    first.onChanged = [&](Data& changed, uint32_t id) {
         if (id == 2)
         {
             changed.SetVariable(speed, 3); // a change within the change
@@ -100,7 +98,7 @@ TEST(DcaData, EndsAChangeThatCausesItself)
     const DataBP tank = MakeTank();
     Data data(tank);
     Watcher watcher;
-    watcher.onChanged = [&](Data& changed, std::uint32_t) { changed.SetEvent(hit); };
+    watcher.onChanged = [&](Data& changed, uint32_t) { changed.SetEvent(hit); };
     data.AddCallback(&watcher);
 
     data.SetEvent(hit);
@@ -112,7 +110,7 @@ TEST(DcaData, EndsAChangeThatCausesItself)
 TEST(DcaData, RepairsStoredVariables)
 {
     Fault::TestLog log;
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream stream(bytes);
     Chunky out(stream);
     out.WriteDataChunk(dbChannel("DTBP"), 3);
@@ -129,7 +127,7 @@ TEST(DcaData, RepairsStoredVariables)
     write("angle", 0, NAN, INFINITY);
     write("health", 7, 0, 9); // the first one counts
     write("speed", 1, 0, 2);
-    const std::uint8_t wraps[] = {0, 1, 1, 0};
+    const uint8_t wraps[] = {0, 1, 1, 0};
     out.WriteArray(wraps, 4);
     out.PopChunk();
 
@@ -149,7 +147,7 @@ TEST(DcaData, RepairsStoredVariables)
 
 TEST(DcaData, RefusesCountsThatCannotBe)
 {
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream stream(bytes);
     Chunky out(stream);
     out.WriteDataChunk(dbChannel("DTBP"), 3);

@@ -65,16 +65,22 @@ protected:
         dca::Command command;
         command.blueprint = dca::CommandBPDatabase::Instance()->FindCommandBP(name);
         for (const dca::CommandParameterBP& known : command.blueprint->parameters)
+        {
             command.values.push_back(dca::Command::MakeValue(
                 parameters.try_emplace(known.name, known.defaultValue).first->second));
+        }
 
         const int before = Objects().Count();
         const dca::Context::TriggerScope trigger(*object, 1, mayLoop, nullptr);
         object->StartAction(dca::Action(dca::GetKey("test"), {command}), nullptr, lateness > 0 ? 1.0f : 0.0f);
         if (lateness > 0)
+        {
             object->Update(1 + lateness);
+        }
         if (Objects().Count() == before)
+        {
             return {};
+        }
         return FXMemory::MakeHandle(
             &static_cast<FXVizObject*>(Viz::Manager::Get()->GetObjects().back())->GetEffect());
     }
@@ -162,7 +168,9 @@ TEST_F(EffectCommands, LoopsNeverOutlastTheirActionOrTheirObject)
                                                                "Orphaned FX should NOT be looping."}));
     log.Clear();
     for (int i = 0; i < 12; ++i)
+    {
         EXPECT_TRUE(Start("fx_inherit", {{"fx", "loop"}}, false).object->IsStopRequested());
+    }
     ASSERT_EQ(log.Lines().size(), 11u);
     EXPECT_EQ(log.Lines().back(), "Muting spew of bind updater.  Fix art and re-test.");
 }
@@ -176,7 +184,9 @@ TEST_F(EffectCommands, EffectsOfAHiddenObjectAreHidden)
     const auto shown = [&] {
         std::string flags;
         for (const FXHandle& effect : {attached, tied, orphan, heir})
+        {
             flags += Viz::Manager::Get()->GetRecord(effect.object->index).visible ? '1' : '0';
+        }
         return flags;
     };
     object->markers[0].row[3].x = 2;

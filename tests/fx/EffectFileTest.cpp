@@ -82,7 +82,9 @@ TEST_F(EffectFile, WhatCannotBeLoadedIsAnEmptyEffectAndIsReportedOnce)
     Bytes nested;
     nested.Add(0x66786273, 1, 0);
     for (int i = 0; i < 100000; ++i)
+    {
         nested.Add(KeyOf("FXComboType").value, No, No, No, 1, No);
+    }
     const std::pair<std::vector<uint8_t>, const char*> cases[] = {
         {changed(0, 0), "no effect file"},
         {changed(4, 2), "later version"},
@@ -182,7 +184,9 @@ TEST_F(EffectFile, NoMutatedFileHangsOrCrashes)
     for (const auto& file : std::filesystem::directory_iterator(DemoDataFolder() + "/Art/FX"))
     {
         if (file.path().extension() != ".bfx")
+        {
             continue;
+        }
         ++files;
         std::ifstream in(file.path(), std::ios::binary);
         const std::vector<uint8_t> good{std::istreambuf_iterator<char>(in), {}};
@@ -195,10 +199,14 @@ TEST_F(EffectFile, NoMutatedFileHangsOrCrashes)
                 std::memcpy(&number, &bytes[i], 4);
                 const bool looksLikeNumber = std::abs(number) > 0.005f && std::abs(number) < 5000;
                 if (looksLikeNumber && mutator.Pick(8) == 0)
+                {
                     std::memcpy(&bytes[i], &odd[mutator.Pick(std::size(odd))], 4);
+                }
             }
             if (round % 2)
+            {
                 bytes = mutator.Mutate(good);
+            }
             WriteBytes("damaged", bytes);
             const FXHandle effect = Manager().Spawn("damaged", Math::Identity43);
             effect.Start(Objects());

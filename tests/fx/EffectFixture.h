@@ -33,7 +33,9 @@ protected:
     explicit EffectTest(bool draws = false) : device(StartTestDevice(draws, ScreenSize, ScreenSize))
     {
         for (const char* name : {"white", "BADFX", "fx_invisible", "heatnoise"})
+        {
             SaveTexture(name, [](int, int) { return 0xFFFFFFFF; });
+        }
         RegisterEffectClasses();
         Write("badfx_empty", "class = 'FXComboType'");
         EXPECT_TRUE(FXManager::Initialize());
@@ -60,7 +62,9 @@ protected:
     {
         ColourImage image(32, 32);
         for (int i = 0; i < 32 * 32; ++i)
+        {
             image.data[i] = ink(i % 32, i / 32);
+        }
         ASSERT_TRUE(Image::Save(fx::MakePath(name + ".tga").c_str(), image));
     }
 
@@ -112,7 +116,9 @@ protected:
     static void Run(float seconds, float step = 0.05f)
     {
         for (int i = int(std::lround(seconds / step)); i > 0; --i)
+        {
             Objects().Update(step);
+        }
     }
 
     /// What the effect hands to the renderer.
@@ -132,7 +138,9 @@ protected:
         std::vector<FXObject*> children;
         for (FXObject* child = effect.GetObject()->GetFirstChild(); child;
              child = effect.object->GetNextChild(*child))
+        {
             children.push_back(child);
+        }
         return children;
     }
 

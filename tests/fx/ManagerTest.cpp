@@ -51,11 +51,15 @@ FXObject& AddProbe(Probe::Steps& steps)
 TEST_F(Effects, DetailFallsWithDistanceLoadAndDensity)
 {
     for (const char* lod : {"Low", "Medium", "High"})
+    {
         Write(lod, Fault::Format("%s, LOD = '%s'", Ring, lod));
+    }
     const auto spawnsAt = [](float distance) {
         std::string names;
         for (const char* lod : {"Low", "Medium", "High"})
+        {
             names += Manager().Spawn(lod, At(distance, 0, 0)).IsNull() ? "" : lod;
+        }
         return names;
     };
     EXPECT_EQ(spawnsAt(45), "High");
@@ -63,7 +67,9 @@ TEST_F(Effects, DetailFallsWithDistanceLoadAndDensity)
     EXPECT_EQ(spawnsAt(100), "Low");
 
     for (int i = 0; i < 2000; ++i)
+    {
         FXRender::Instance()->CountObject();
+    }
     EXPECT_EQ(spawnsAt(45), "High");
     Manager().BeginFrame();
     EXPECT_EQ(spawnsAt(45) + spawnsAt(46) + spawnsAt(100), "MediumLowLow");
@@ -173,7 +179,9 @@ protected:
     static void Run(float seconds)
     {
         for (int i = int(std::lround(seconds / 0.05f)); i > 0; --i)
+        {
             Viz::Manager::Get()->Traverse(0.05f);
+        }
     }
 
     std::optional<Viz::View> view;
@@ -193,7 +201,9 @@ TEST_F(EffectsInView, AreSeenUntilHiddenAndEndSeenOrUnseen)
     EXPECT_EQ(view->GetVisibleObjects().size(), 1u);
 
     for (int i = 0; i < 100; ++i)
+    {
         Viz::Manager::Get()->Traverse(0); // the game is paused
+    }
     EXPECT_EQ(Objects().Count(), 4);
     Run(1.5f);
     EXPECT_TRUE(near.IsNull() && far.IsNull() && behind.IsNull());
@@ -205,7 +215,9 @@ TEST_F(EffectsInView, AreSeenUntilHiddenAndEndSeenOrUnseen)
 TEST_F(EffectsInView, EmptyComboGoesAtOnceAndIsReportedOnce)
 {
     for (int i = 0; i < 3; ++i)
+    {
         Manager().Spawn("badfx_empty", Math::Identity43).Start(Objects());
+    }
     Viz::Manager::Get()->Flush();
     EXPECT_EQ(Objects().Count(), 0);
     EXPECT_EQ(log.Lines(dbChannel("FX")),
@@ -254,7 +266,9 @@ TEST_F(EffectsInView, AmbientOnesCanBeSwitchedOffAndTheLogCountsTheRest)
     Run(0.05f);
     FXVizObject::drawsAmbient = false;
     for (Viz::Object* object : view->GetVisibleObjects())
+    {
         object->Render(*view);
+    }
     FXVizObject::drawsAmbient = true;
     Manager().DumpLog();
     EXPECT_NE(logs.Read("fxdump.csv").find("effect1,1,1,1,1,0,1.732"), std::string::npos)

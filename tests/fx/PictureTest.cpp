@@ -41,7 +41,9 @@ protected:
         for (int shift = 0; shift < 24; shift += 8)
         {
             if (std::abs(int(pixel >> shift & 255) - int(rgb >> shift & 255)) > 2)
+            {
                 return testing::AssertionFailure() << Fault::Format("%08x", pixel);
+            }
         }
         return testing::AssertionSuccess();
     }
@@ -188,6 +190,8 @@ TEST_F(EffectPicture, FlareFadesInWhileItsLightIsSeen)
     EXPECT_TRUE(Shows(0x804040, x, y));
 
     for (int frame = 0; frame < 2; ++frame)
+    {
         DrawFrame([this] { DrawWall(-2, 1); });
+    }
     EXPECT_TRUE(Shows(0x404040));
 }

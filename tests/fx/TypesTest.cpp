@@ -33,7 +33,9 @@ public:
     {
         FXPlanarSurface::GetHeight(point, out, flags);
         if (point.x < 0 && (flags & Water))
+        {
             out = {0, {point.x, 0, point.z}, {0, 1, 0}, Water};
+        }
     }
 };
 }
@@ -151,7 +153,9 @@ TEST_F(EffectTypes, SpraySpreadsParticlesOverItsWay)
     const std::vector<FXObject*> particles = GetChildren(spray);
     ASSERT_EQ(particles.size(), 4u);
     for (int i = 0; i < 4; ++i)
+    {
         EXPECT_NEAR3(particles[size_t(i)]->GetPosition(), 0.25f * float(i + 1), 0, 0);
+    }
     EXPECT_NEAR3(particles[0]->GetVelocity(), 5, 0, -2);
     EXPECT_EQ(particles[0]->GetScale(), 6);
 }
@@ -264,7 +268,9 @@ TEST_F(EffectTypes, BeamHasASectionAtEachPieceAndRepeat)
         const std::vector<FXBatchVertex> strip =
             Draw(Spawn("class = 'FXBeamType', Noise = 0, Length = 6, " + members));
         for (size_t i = 1; i < strip.size(); i += 3)
+        {
             points.push_back({strip[i].position.x, strip[i].position.y, strip[i].uv.x});
+        }
         return points;
     };
     using Points = std::vector<Math::Vector3f>;
@@ -309,7 +315,9 @@ TEST_F(EffectTypes, SmokeThatNobodySawForAWhileHasDriftedAllTheSame)
                               "Detail = 0.01, Wind = 0.5, FrameWidth = 1, MeterPerU = 2";
     const FXHandle watched = Spawn(smoke), unseen = Spawn(smoke);
     for (int frame = 0; frame < 600; ++frame)
+    {
         watched.object->Update(1 / 30.0f, false);
+    }
     unseen.object->Update(20, false);
     const auto& expected = static_cast<FXStreamerObj*>(watched.object)->GetSegments();
     const auto& segments = static_cast<FXStreamerObj*>(unseen.object)->GetSegments();

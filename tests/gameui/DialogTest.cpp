@@ -40,7 +40,7 @@ protected:
 
 TEST_F(Dialogs, TheMenuStopsTheMatchUntilEscape)
 {
-    const std::uint32_t frame = match.GetMatch().GetCurrentFrame();
+    const uint32_t frame = match.GetMatch().GetCurrentFrame();
     match.Play(1);
     EXPECT_EQ(match.GetMatch().GetCurrentFrame(), frame);
 
@@ -146,7 +146,7 @@ TEST_F(Dialogs, ALoadedGameGoesOnWhereItWas)
     match.Press(Plat::Key_Enter);
     ASSERT_EQ(GetSaves().size(), 1u);
     EXPECT_EQ(GetSaves()[0].saveTitle, match.GetMatch().GetInfo().scenario.GetDisplayShortName());
-    const std::uint32_t saved = match.GetMatch().GetCurrentFrame();
+    const uint32_t saved = match.GetMatch().GetCurrentFrame();
 
     match.Click("pause_menu", "bttn_restart_game");
     match.Press(Plat::Key_Enter);

@@ -35,7 +35,7 @@ TEST(GameUI, PauseHasABanner)
     match.Start();
     match.Load();
     match.GetHudSide().SetSimPause(true, true);
-    const std::uint32_t frame = match.GetMatch().GetCurrentFrame();
+    const uint32_t frame = match.GetMatch().GetCurrentFrame();
     match.Play(2);
     EXPECT_EQ(match.GetMatch().GetCurrentFrame(), frame);
     EXPECT_EQ(GetHud().GetBannerText(), Localizer::GetString(1750).str());
@@ -98,7 +98,7 @@ TEST(GameUI, AltF4AsksFirst)
     match.Load();
     match.run.SendKey(Plat::InputEvent::Press, Plat::Key_Alt);
     match.Press(Plat::Key_F4);
-    const std::uint32_t frame = match.GetMatch().GetCurrentFrame();
+    const uint32_t frame = match.GetMatch().GetCurrentFrame();
     match.Play(1);
     EXPECT_EQ(match.GetMatch().GetCurrentFrame(), frame) << "the battle waits";
     match.Click("prompt_generic", "btn_accept");
@@ -150,8 +150,8 @@ TEST(GameUI, OnlyARecordingIsSeenAsAnotherPlayer)
     RunningMatch match;
     match.Start();
     match.Load();
-    const std::uint32_t own = match.GetInfo().players[0].simPlayerId;
-    const std::uint32_t enemy = match.GetInfo().players[1].simPlayerId;
+    const uint32_t own = match.GetInfo().players[0].simPlayerId;
+    const uint32_t enemy = match.GetInfo().players[1].simPlayerId;
     match.Press(Plat::Key_Tab);
     match.Play(10);
     EXPECT_EQ(match.GetMatch().GetLocalPlayerId(), own);
@@ -163,7 +163,7 @@ TEST(GameUI, OnlyARecordingIsSeenAsAnotherPlayer)
     ASSERT_TRUE(match.run.app->StartPlayback(Fault::ToWide(path)));
     match.run.RunFrame();
     match.Load();
-    for (const std::uint32_t watched : {enemy, own, enemy})
+    for (const uint32_t watched : {enemy, own, enemy})
     {
         match.Press(Plat::Key_Tab);
         match.Play(1);

@@ -26,10 +26,10 @@ class Ear : PeerLink::Listener
 {
 public:
     explicit Ear(PeerLink& link) : Listener(link) {}
-    std::vector<std::vector<std::uint8_t>> messages; // of the mod's channel
+    std::vector<std::vector<uint8_t>> messages; // of the mod's channel
 
 private:
-    void OnPeerMessage(std::uint32_t channel, StationId, PeerLink::Payload payload) override
+    void OnPeerMessage(uint32_t channel, StationId, PeerLink::Payload payload) override
     {
         if (channel == ModMessageController::Channel)
         {
@@ -53,7 +53,7 @@ protected:
         info.SetDefaultOptions();
         info.SetWinConditions({2});
         info.SetPlayerCount(3);
-        for (std::uint32_t i = 0; i < 3; ++i)
+        for (uint32_t i = 0; i < 3; ++i)
         {
             GameInfo::PlayerSlot& player = info.players[i];
             player.type = i == 0 ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
@@ -86,7 +86,7 @@ TEST_F(NetworkedMatch, TheLoadScreenShowsTheSeatsOfTheLobby)
     Net::NetworkManager::Destroy();
     Net::Lan& lan = lobby.emplace();
     lan.Meet(3, 4);
-    for (std::uint8_t seat = 0; seat < 4; ++seat)
+    for (uint8_t seat = 0; seat < 4; ++seat)
     {
         lan.Lobby(0).SetSlot(seat, seat < 3 ? Type::Human : Type::Computer, seat / 2, seat / 2, seat / 2, 2);
     }
@@ -152,7 +152,7 @@ TEST_F(NetworkedMatch, TeamMatesHearWhatFollowsARemoval)
     notice.WriteU32(ModMessageController::DepartureNotice);
     notice.WriteU64(2);
     notice.WriteU64(101);
-    notice.WriteU8(std::uint8_t(DropReason::Kicked));
+    notice.WriteU8(uint8_t(DropReason::Kicked));
     hub[2].SendTo(StationId(1), ModMessageController::Channel, notice.GetBytes());
     hub.Deliver();
     ASSERT_TRUE(match.IsShown("TeamMateKickedPopup"));
@@ -162,7 +162,7 @@ TEST_F(NetworkedMatch, TeamMatesHearWhatFollowsARemoval)
     EXPECT_TRUE(match.GetInfo().onlyReportOnWin);
     hub.Deliver();
     ASSERT_EQ(mate.messages.size(), 1u);
-    EXPECT_EQ(mate.messages[0], (std::vector<std::uint8_t>{4, 0, 0, 0, 100, 0, 0, 0, 0, 0, 0, 0, 0}));
+    EXPECT_EQ(mate.messages[0], (std::vector<uint8_t>{4, 0, 0, 0, 100, 0, 0, 0, 0, 0, 0, 0, 0}));
     EXPECT_TRUE(enemy.messages.empty());
 }
 
@@ -173,7 +173,7 @@ TEST_F(NetworkedMatch, ResigningAfterARemovalEndsTheMatch)
     match.Click("TeamMateKickedPopup", "btnResign");
     hub.Deliver();
     ASSERT_FALSE(mate.messages.empty());
-    EXPECT_EQ(mate.messages[0].back(), std::uint8_t(TeamMateAnswer::Resigns));
+    EXPECT_EQ(mate.messages[0].back(), uint8_t(TeamMateAnswer::Resigns));
     EXPECT_EQ(enemy.messages.size(), mate.messages.size() - 1) << "he only hears of the departure";
     EXPECT_TRUE(match.GetMatch().IsMatchOver());
 }

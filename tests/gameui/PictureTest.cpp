@@ -30,12 +30,12 @@ public:
     {
         run.RunFrame();
         run.RunFrame();
-        std::vector<std::uint32_t> pixels;
+        std::vector<uint32_t> pixels;
         int width = 0, height = 0;
         EXPECT_TRUE(sp::Device::Instance()->ReadBackBuffer(pixels, width, height));
         if (const char* folder = std::getenv("HVN_PICTURES"))
         {
-            ColourImage image{std::uint32_t(width), std::uint32_t(height)};
+            ColourImage image{uint32_t(width), uint32_t(height)};
             std::copy(pixels.begin(), pixels.end(), image.data);
             FilePath::AddAlias("pictures", "test", 0, FilePathHD::Create(folder, StreamWrite, true, false));
             Image::Save(Fault::Format("pictures:dialog-%s.tga", name).c_str(), image);
@@ -43,7 +43,7 @@ public:
         }
         mBefore.resize(pixels.size());
         int changed = 0;
-        for (std::size_t i = 0; i < pixels.size(); ++i)
+        for (size_t i = 0; i < pixels.size(); ++i)
         {
             changed += pixels[i] != mBefore[i];
         }
@@ -52,7 +52,7 @@ public:
     }
 
 private:
-    std::vector<std::uint32_t> mBefore;
+    std::vector<uint32_t> mBefore;
 };
 }
 
@@ -86,7 +86,7 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     match.Press(Plat::Key_Enter);
     EXPECT_GT(match.Look("saved"), 0.01f);
     match.Press(Plat::Key_Enter);
-    const std::uint32_t saved = match.GetMatch().GetCurrentFrame();
+    const uint32_t saved = match.GetMatch().GetCurrentFrame();
 
     match.Click("pause_menu", "bttn_load_game");
     EXPECT_GT(match.Look("load"), 0.01f);

@@ -43,7 +43,7 @@ public:
         info.recordGame = true;
         info.players[0].raceName = "allies";
         info.players[1].raceName = "axis";
-        std::int32_t reason = 0;
+        int32_t reason = 0;
         ModInterface::i()->SetupBegin(true);
         ASSERT_TRUE(info.Validate(true, reason, false) && info.ValidateWithMod(reason)) << reason;
         info.ApplyToModSetup();

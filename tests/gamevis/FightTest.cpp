@@ -492,7 +492,7 @@ TEST(Fight, GoesTheSameWayUnseenSeenWithWorkersAndWithAnyPhysics)
 {
     constexpr int frames = 200;
     TestGame::Get();
-    std::vector<std::uint32_t> unseen;
+    std::vector<uint32_t> unseen;
     {
         DemoMatch match;
         match.Start();
@@ -505,7 +505,7 @@ TEST(Fight, GoesTheSameWayUnseenSeenWithWorkersAndWithAnyPhysics)
     struct Way
     {
         bool hasWorkers;
-        std::uint32_t quality;
+        uint32_t quality;
         const char* option;
     };
     for (const auto& [hasWorkers, quality, option] :
@@ -517,7 +517,7 @@ TEST(Fight, GoesTheSameWayUnseenSeenWithWorkersAndWithAnyPhysics)
         match.Begin();
         Plat::Options::Remove(option);
         Viz::Manager::multithreadedUpdate = hasWorkers;
-        for (std::size_t i = 0; i < unseen.size(); ++i)
+        for (size_t i = 0; i < unseen.size(); ++i)
         {
             i % 50 == 49 ? match.RunFrame(World::FrameSeconds) : match.Update(World::FrameSeconds);
             if (match.game.GetWorld()->ComputeChecksum() != unseen[i])
@@ -719,7 +719,7 @@ TEST(Fight, ABarrageKeepsToTheLimitsOfTheQuality)
     Ambush match("rifles_axis", 12);
     match.RunFrame();
     const Phy::World& world = *GamePhy::GetWorld();
-    for (const std::uint32_t quality : {1u, 2u})
+    for (const uint32_t quality : {1u, 2u})
     {
         SystemConfig::SetSetting(KeyOf("Physics"), quality);
         const Math::Matrix43f place = Matrix43::FromTranslation(match.crates.front().second);
@@ -728,12 +728,12 @@ TEST(Fight, ABarrageKeepsToTheLimitsOfTheQuality)
             match.game.GetWorld()->GetTerrainAnimator()->StartAction(dca::GetKey("impact_cannon"), &place, 0,
                                                                      0);
         }
-        std::int32_t pieces = 0, blasts = 0;
+        int32_t pieces = 0, blasts = 0;
         for (int i = 0; i < 20; ++i)
         {
             match.Update(match.Tick);
             pieces = std::max(pieces, GamePhy::FXSystemToPhyIntegration::GetLiveMeshAnimators());
-            blasts = std::max(blasts, std::int32_t(world.GetPhantoms().size()));
+            blasts = std::max(blasts, int32_t(world.GetPhantoms().size()));
         }
         EXPECT_EQ(pieces, world.GetGlobals().specs[quality].numAllowedPhyFX);
         EXPECT_EQ(blasts, world.GetGlobals().specs[quality].numAllowedPhantoms);

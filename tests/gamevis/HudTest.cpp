@@ -148,7 +148,9 @@ TEST_F(HudTest, EnemiesShowOnlyWhereSomebodySeesThem)
     EXPECT_TRUE(raider->GetAnimator()->IsVisible());
     EXPECT_GT(CountEnemyPixels(), 5);
     for (int i = 0; i < 20 && match.GetHud().GetBannerText().empty(); ++i) // until a shot hits
+    {
         match.RunSeconds(0.25f);
+    }
     EXPECT_EQ(match.GetHud().GetBannerText(), Localizer::GetString(5310).str()); // under attack
 
     // A and a click: fight whatever is on the way

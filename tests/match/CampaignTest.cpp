@@ -270,7 +270,7 @@ TEST_F(Campaigns, GoOnWithTheNewestSavedGame)
 {
     struct Application : NullAppServices
     {
-        bool SaveGame(const std::u16string&, std::uint32_t type, ScenarioDesc& out) override
+        bool SaveGame(const std::u16string&, uint32_t type, ScenarioDesc& out) override
         {
             out = Save("two", ScenarioDesc::SaveType(type));
             return true;

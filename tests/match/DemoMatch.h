@@ -22,12 +22,12 @@ class ImpatientClock : public Plat::Time::Clock
 public:
     ImpatientClock() { Plat::Time::SetClock(this); }
     ~ImpatientClock() override { Plat::Time::SetClock(nullptr); }
-    std::int64_t MonotonicMicroseconds() override { return mNow += 20000; }
-    std::int64_t UnixMicroseconds() override { return 1'700'000'000'000'000 + mNow; }
+    int64_t MonotonicMicroseconds() override { return mNow += 20000; }
+    int64_t UnixMicroseconds() override { return 1'700'000'000'000'000 + mNow; }
     void Sleep(unsigned) override {}
 
 private:
-    std::atomic<std::int64_t> mNow = 0;
+    std::atomic<int64_t> mNow = 0;
 };
 
 /// Notes what the match asks of the application.
@@ -96,13 +96,15 @@ public:
     }
 
     /// The checksum after each simulated frame; ends with the match.
-    std::vector<std::uint32_t> Play(int frames)
+    std::vector<uint32_t> Play(int frames)
     {
-        std::vector<std::uint32_t> checksums;
+        std::vector<uint32_t> checksums;
         for (int i = 0; i < frames && !game.IsMatchOver(); ++i)
         {
             if (game.Update(true, Frame) > 0)
+            {
                 checksums.push_back(game.GetWorld()->ComputeChecksum());
+            }
         }
         return checksums;
     }

@@ -7,15 +7,15 @@
 
 namespace
 {
-using Numbers = std::vector<std::uint32_t>;
+using Numbers = std::vector<uint32_t>;
 
 /// A skirmish with slots of these types and races.
 GameInfo Make(const Numbers& types, const std::vector<std::string>& races = {})
 {
     GameInfo info = MakeSkirmish();
     info.players.clear();
-    info.SetPlayerCount(std::uint32_t(types.size()));
-    for (std::size_t i = 0; i < types.size(); ++i)
+    info.SetPlayerCount(uint32_t(types.size()));
+    for (size_t i = 0; i < types.size(); ++i)
     {
         info.players[i].type = types[i];
         info.players[i].raceName = i < races.size() ? races[i] : "allies";
@@ -28,7 +28,9 @@ Numbers AssignTeams(GameInfo info)
     info.AssignTeams();
     Numbers teams;
     for (const GameInfo::PlayerSlot& slot : info.players)
+    {
         teams.push_back(slot.team);
+    }
     return teams;
 }
 
@@ -58,7 +60,9 @@ TEST(GameInfoMod, TeamsFollowTheirMode)
     EXPECT_EQ(AssignTeams(automatic), Numbers({0, 0, 0, 0, 1, 1}));
     std::vector<std::string> names;
     for (const GameInfo::PlayerSlot& slot : automatic.players)
+    {
         names.push_back(slot.raceName);
+    }
     EXPECT_EQ(names[1], "allies_dominion");
     EXPECT_TRUE(names[4].starts_with("axis") && names[5].starts_with("axis") && names[4] != names[5]);
 
@@ -87,7 +91,7 @@ TEST(GameInfoMod, TheModRefusesWhatItDoesntKnow)
     GameInfo info = MakeSkirmish();
     info.SetDefaultOptions();
     EXPECT_EQ(info.GetOptionCount(), 3u);
-    std::int32_t reason = 0;
+    int32_t reason = 0;
     EXPECT_TRUE(info.ValidateWithMod(reason));
     EXPECT_FALSE(GameInfoModValidate(nullptr, reason));
 

@@ -10,15 +10,17 @@
 
 namespace
 {
-using Types = std::vector<std::uint32_t>;
-using Bytes = std::vector<std::uint8_t>;
+using Types = std::vector<uint32_t>;
+using Bytes = std::vector<uint8_t>;
 
 GameInfo Make(const Types& types)
 {
     GameInfo info;
-    info.SetPlayerCount(std::uint32_t(types.size()));
-    for (std::size_t i = 0; i < types.size(); ++i)
+    info.SetPlayerCount(uint32_t(types.size()));
+    for (size_t i = 0; i < types.size(); ++i)
+    {
         info.players[i].type = types[i];
+    }
     return info;
 }
 
@@ -26,7 +28,9 @@ Types GetTypes(const GameInfo& info)
 {
     Types types;
     for (const GameInfo::PlayerSlot& slot : info.players)
+    {
         types.push_back(slot.type);
+    }
     return types;
 }
 
@@ -34,11 +38,13 @@ Types GetTeams(const GameInfo& info)
 {
     Types teams;
     for (const GameInfo::PlayerSlot& slot : info.players)
+    {
         teams.push_back(slot.team);
+    }
     return teams;
 }
 
-ScenarioDesc MakeScenario(std::uint32_t players)
+ScenarioDesc MakeScenario(uint32_t players)
 {
     ScenarioDesc desc;
     desc.SetPath("data:scenarios\\sp\\m1");
@@ -111,7 +117,7 @@ TEST(GameInfo, SlotsMakeRoom)
     struct Case
     {
         Types before;
-        std::uint32_t count;
+        uint32_t count;
         bool fits;
         Types after;
     };
@@ -128,7 +134,7 @@ TEST(GameInfo, SlotsMakeRoom)
 TEST(GameInfo, PlayersAreFoundByTheirIds)
 {
     GameInfo info = Make({1, 2, 0, 0});
-    for (std::uint32_t i = 0; i < 4; ++i)
+    for (uint32_t i = 0; i < 4; ++i)
     {
         info.players[i].stationId = StationId(7);
         info.players[i].simPlayerId = 1000 + i / 2;
@@ -240,14 +246,16 @@ TEST(GameInfo, StreamKeepsWhatAMatchNeeds)
 TEST(GameInfo, ReadsOlderStreams)
 {
     // What each version of the first chunk ended with.
-    for (const std::uint32_t version : {1, 3, 7, 8})
+    for (const uint32_t version : {1, 3, 7, 8})
     {
         Bytes bytes;
         RamStream stream(bytes);
         Chunky out(stream);
         out.WriteDataChunk(dbChannel("BASE"), version);
-        for (const std::uint32_t value : {2u, 1u, 55u, 0u}) // type, slots, seed, options
+        for (const uint32_t value : {2u, 1u, 55u, 0u}) // type, slots, seed, options
+        {
             out.WriteU32(value);
+        }
         if (version >= 3)
         {
             out.WriteBool(true);
@@ -264,7 +272,9 @@ TEST(GameInfo, ReadsOlderStreams)
             out.WriteBool(false);
         }
         if (version == 7)
+        {
             out.WriteU8(9);
+        }
         out.PopChunk();
         out.WriteFolderChunk(dbChannel("GPLY"), 1);
         out.WriteDataChunk(dbChannel("INFO"), 4);
@@ -280,7 +290,9 @@ TEST(GameInfo, ReadsOlderStreams)
         out.WriteU32(1); // a key without its count
         out.WriteString("key");
         for (int lists = 0; lists < 3; ++lists)
+        {
             out.WriteU32(0);
+        }
         out.PopChunk();
         out.PopChunk();
 
@@ -301,9 +313,9 @@ TEST(GameInfo, ACutOrMutatedStreamLeavesAResetRecord)
     info.gameType = GameInfo::Skirmish;
     info.SetOption(1, 1);
     const Bytes good = Write(info);
-    for (std::size_t length = 0; length < good.size(); ++length)
+    for (size_t length = 0; length < good.size(); ++length)
     {
-        Bytes cut(good.begin(), good.begin() + std::ptrdiff_t(length));
+        Bytes cut(good.begin(), good.begin() + ptrdiff_t(length));
         RamStream stream(cut);
         Chunky in(stream);
         GameInfo read = info;
@@ -330,7 +342,7 @@ TEST(GameInfo, ValidationNamesTheFirstFault)
     using Change = void (*)(GameInfo&);
     struct Case
     {
-        std::int32_t reason;
+        int32_t reason;
         Change change;
     };
     const Case cases[] = {
@@ -378,12 +390,14 @@ TEST(GameInfo, ValidationNamesTheFirstFault)
         info.players[0].ready = true;
         info.players[1].team = 1;
         for (GameInfo::PlayerSlot& slot : info.players)
+        {
             slot.raceName = "allies";
+        }
         c.change(info);
 
         const auto number = &c - cases;
         log.Clear();
-        std::int32_t reason = -1;
+        int32_t reason = -1;
         EXPECT_EQ(info.Validate(false, reason, false), c.reason == 0) << number;
         EXPECT_EQ(reason, c.reason ? c.reason : 22) << number;
         EXPECT_EQ(log.Contains("GAMEINFO -- "), c.reason != 0) << number;
@@ -400,7 +414,7 @@ TEST(GameInfo, TeamNumbersCountOnDemandInATeamMode)
     info.scenario = MakeScenario(2);
     info.players[0].name = u"Änne";
     info.freeForAll = true;
-    std::int32_t reason;
+    int32_t reason;
     EXPECT_TRUE(info.Validate(false, reason, true));
     EXPECT_FALSE(info.Validate(true, reason, true));
     EXPECT_EQ(reason, GameInfo::NoOpposingTeam);

@@ -22,7 +22,9 @@ public:
     {
         Note('+');
         if (--mFrames > 0)
+        {
             return InitList::NotFinished;
+        }
         return mSucceeds ? InitList::Done : InitList::Failed;
     }
     void Unload() override { Note('-'); }
@@ -78,7 +80,9 @@ TEST_F(GameObjLoaderTest, FailureAndAbandonmentUndoWhatWasDone)
     DemoMatch demo;
     demo.Start();
     for (int i = 0; i < 50; ++i)
+    {
         demo.game.Update(true, DemoMatch::Frame);
+    }
     EXPECT_EQ(demo.end.reason, MatchEnd::LoadingFailed);
     EXPECT_EQ(notes, "+a+b-a");
     demo.game.ShutdownGameObj(false);
@@ -90,7 +94,9 @@ TEST_F(GameObjLoaderTest, FailureAndAbandonmentUndoWhatWasDone)
     Add("FX System", GameObjLoader::After, 'b', 1000);
     demo.Start();
     while (notes.size() < 8)
+    {
         demo.game.Update(true, DemoMatch::Frame);
+    }
     demo.game.ShutdownGameObj(false);
     EXPECT_EQ(notes, "+a+b+b+b!b-a");
 }

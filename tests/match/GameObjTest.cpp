@@ -16,7 +16,7 @@
 namespace
 {
 /// The last match again, from its recording.
-void ExpectReplay(const std::vector<std::uint32_t>& checksums)
+void ExpectReplay(const std::vector<uint32_t>& checksums)
 {
     DemoMatch replay;
     ASSERT_EQ(replay.recorder.OpenPlayback("playback:temp.rec", replay.info), checksums.size());
@@ -31,7 +31,7 @@ void ExpectReplay(const std::vector<std::uint32_t>& checksums)
 
 TEST(GameObj, PlaysASkirmishFromSetupToWinnerAndReplaysIt)
 {
-    std::vector<std::uint32_t> checksums;
+    std::vector<uint32_t> checksums;
     {
         DemoMatch demo;
         demo.Start();
@@ -48,7 +48,7 @@ TEST(GameObj, PlaysASkirmishFromSetupToWinnerAndReplaysIt)
 TEST(GameObj, GoesOnFromASavedGame)
 {
     ScenarioDesc save;
-    std::vector<std::uint32_t> checksums;
+    std::vector<uint32_t> checksums;
     {
         DemoMatch demo;
         demo.Start();
@@ -92,7 +92,7 @@ TEST(GameObj, AnAlteredSavedGameIsListedButNotStarted)
 /// Changed bytes under a good seal, in what the program and the mod keep beside the world.
 TEST(GameObj, MutatedSavedGamesWithAFittingSealDoNoHarm)
 {
-    constexpr std::size_t sealSize = 24;
+    constexpr size_t sealSize = 24;
     ScenarioDesc save;
     DemoMatch demo;
     demo.Start();
@@ -100,14 +100,14 @@ TEST(GameObj, MutatedSavedGamesWithAFittingSealDoNoHarm)
     demo.Play(200);
     ASSERT_TRUE(demo.Save(save));
     const std::string path = WorldManager::GetScenarioFilePath(save);
-    std::vector<std::uint8_t> whole;
+    std::vector<uint8_t> whole;
     {
         const auto file = FilePath::OpenStream(path, StreamRead);
-        whole.resize(std::size_t(file->GetLength()));
+        whole.resize(size_t(file->GetLength()));
         ASSERT_EQ(file->Read(whole.data(), whole.size()), whole.size());
     }
-    constexpr std::uint8_t computers[] = {'G', 'A', 'I', 'L'}; // the scripts' state follows them
-    const std::size_t end = whole.size() - sealSize;
+    constexpr uint8_t computers[] = {'G', 'A', 'I', 'L'}; // the scripts' state follows them
+    const size_t end = whole.size() - sealSize;
     const auto begin = std::search(whole.begin(), whole.end(), std::begin(computers), std::end(computers));
     ASSERT_NE(begin, whole.end());
 
@@ -116,19 +116,23 @@ TEST(GameObj, MutatedSavedGamesWithAFittingSealDoNoHarm)
     int loaded = 0;
     for (int i = 0; i < Mutator::Rounds(60); ++i)
     {
-        const std::size_t from = i % 4 ? std::size_t(begin - whole.begin()) : 8232;
-        std::vector<std::uint8_t> forged = mutator.Overwrite(whole, from, end);
-        const std::uint32_t crc = Crc32Update(0, forged.data(), end);
+        const size_t from = i % 4 ? size_t(begin - whole.begin()) : 8232;
+        std::vector<uint8_t> forged = mutator.Overwrite(whole, from, end);
+        const uint32_t crc = Crc32Update(0, forged.data(), end);
         std::memcpy(&forged[whole.size() - sizeof crc], &crc, sizeof crc);
         FilePath::OpenStream(path, StreamWrite)->Write(forged.data(), forged.size());
 
         demo.game.ShutdownGameObj(false);
         demo.SetUp();
         if (AppData::LoadScenarioRecord(save, demo.info) != AppData::Loaded)
+        {
             continue;
+        }
         demo.Start();
         for (int frame = 0; frame < 60 && !demo.game.IsMatchOver(); ++frame)
+        {
             demo.game.Update(true, DemoMatch::Frame);
+        }
         loaded += !demo.game.IsMatchOver();
     }
     EXPECT_GT(loaded, 0);
@@ -138,7 +142,7 @@ TEST(GameObj, NothingIsLeftOfFiftyMatches)
 {
     DemoMatch demo;
     const auto getMemory = [] { return mallinfo2().uordblks; };
-    std::size_t afterSome = 0; // lists and pools have their size
+    size_t afterSome = 0; // lists and pools have their size
     for (int i = 0; i < 50; ++i)
     {
         demo.SetUp();
@@ -146,7 +150,9 @@ TEST(GameObj, NothingIsLeftOfFiftyMatches)
         if (i % 5 == 0) // given up while it loads, at another place each time
         {
             for (int step = 0; step < i; ++step)
+            {
                 demo.game.Update(true, DemoMatch::Frame);
+            }
         }
         else
         {
@@ -160,9 +166,11 @@ TEST(GameObj, NothingIsLeftOfFiftyMatches)
         EXPECT_FALSE(CRCBlockManager::Instance());
         EXPECT_FALSE(SimInterfaceImp::Instance().GetEntityFactory());
         if (i == 10)
+        {
             afterSome = getMemory();
+        }
     }
-    constexpr std::size_t leftOverLogLines = 50000; // bytes
+    constexpr size_t leftOverLogLines = 50000; // bytes
     EXPECT_LT(getMemory(), afterSome + leftOverLogLines);
 }
 
@@ -231,7 +239,9 @@ TEST(GameObj, UnreadableMapEndsTheLoad)
     demo.info.scenario.SetPath("data:scenarios\\mp\\field"); // holds no map
     demo.Start();
     for (int i = 0; i < 50; ++i)
+    {
         demo.game.Update(true, DemoMatch::Frame);
+    }
     EXPECT_TRUE(demo.game.IsLoading());
     EXPECT_EQ(demo.end.reason, MatchEnd::LoadingFailed);
     EXPECT_EQ(demo.app.transitions, std::vector<int>{AppServices::StopGame});
@@ -251,7 +261,7 @@ TEST(GameObj, ADriverThatRoundsOtherwiseChangesNoWorld)
         DemoMatch demo;
         demo.Start();
         demo.Load();
-        std::vector<std::uint32_t> checksums;
+        std::vector<uint32_t> checksums;
         for (int i = 0; i < 80; ++i)
         {
             _MM_SET_ROUNDING_MODE(rounding); // between two frames
@@ -286,8 +296,7 @@ TEST(GameObj, LocalPlayerChangesPlacesWithAComputer)
     DemoMatch demo;
     demo.Start();
     demo.Load();
-    const std::uint32_t first = demo.info.GetPlayer(0).simPlayerId,
-                        second = demo.info.GetPlayer(1).simPlayerId;
+    const uint32_t first = demo.info.GetPlayer(0).simPlayerId, second = demo.info.GetPlayer(1).simPlayerId;
     EXPECT_FALSE(demo.game.SwitchLocalPlayer(second + 1));
     EXPECT_EQ(demo.game.GetLocalPlayerId(), first);
     ASSERT_TRUE(demo.game.SwitchLocalPlayer(second));
@@ -302,8 +311,8 @@ TEST(GameObj, LocalPlayerChangesPlacesWithAComputer)
 /// The computer that plays for him is as good as the others, and as quick.
 TEST(GameObj, AMatchOfComputersGoesTheSameWhereverTheLocalPlayerSits)
 {
-    std::vector<std::uint32_t> checksums[2];
-    for (std::uint32_t seat = 0; seat < 2; ++seat)
+    std::vector<uint32_t> checksums[2];
+    for (uint32_t seat = 0; seat < 2; ++seat)
     {
         DemoMatch demo;
         demo.Start();
@@ -325,15 +334,15 @@ public:
     {
         bool isAnyLoading = true, isConnected = true;
         std::vector<DropReason> departures;
-        std::uint32_t dataChecksum = 0;
+        uint32_t dataChecksum = 0;
     };
 
     explicit NotedPeers(Notes& notes) : mNotes(notes) {}
     void ReportLocalProgress(float) override {}
-    void SetLocalLoadingDone(std::uint32_t dataChecksum) override { mNotes.dataChecksum = dataChecksum; }
+    void SetLocalLoadingDone(uint32_t dataChecksum) override { mNotes.dataChecksum = dataChecksum; }
     void ResendLoadingDone() override {}
     bool IsAnyPeerLoading() const override { return mNotes.isAnyLoading; }
-    std::optional<float> GetPeerProgress(std::uint64_t) const override { return {}; }
+    std::optional<float> GetPeerProgress(uint64_t) const override { return {}; }
     void Update(float) override {}
     int GetLagVoteState(StationId) const override { return 0; }
     int CountKickVotes(StationId) const override { return 0; }
@@ -343,7 +352,7 @@ public:
     void TellTeam(TeamMateAnswer) override {}
     PeerLink* GetLink() override { return nullptr; }
     void Disconnect() override { mNotes.isConnected = false; }
-    void PingTeamMate(std::uint64_t) override {}
+    void PingTeamMate(uint64_t) override {}
     MessageInterface* GetMessages() override { return nullptr; }
 
 private:
@@ -380,7 +389,9 @@ TEST(GameObj, NetworkedMatchWaitsForItsPeers)
 {
     PeerMatch match;
     for (int i = 0; i < 50; ++i)
+    {
         match.game.Update(true, DemoMatch::Frame);
+    }
     EXPECT_TRUE(match.game.IsLoading());
     EXPECT_NE(match.notes.dataChecksum, 0u);
     match.notes.isAnyLoading = false;
@@ -403,7 +414,9 @@ TEST(GameObj, WhoLosesTheConnectionIsAskedHowToGoOn)
         const Fault::TestLog log;
         PeerMatch match;
         if (!isLoading)
+        {
             match.Begin();
+        }
         match.game.DropLocalPlayer(GameObj::ConnectionLost);
         EXPECT_EQ(match.end.reason,
                   isLoading ? MatchEnd::ConnectionLostWhileLoading : MatchEnd::ConnectionLost);
@@ -428,10 +441,14 @@ TEST(GameObj, PlayerOfAStationThatIsGoneLeavesOnItsFrame)
         ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(now.behavior));
         constexpr int brokenConnection = 1;
         if (now.isDisconnectedFirst)
+        {
             match.game.OnRemoteStationDisconnected(StationId(2), 0, brokenConnection);
+        }
         match.game.SchedulePeerForDestruction(StationId(2), 10);
         if (!now.isDisconnectedFirst)
+        {
             match.game.OnRemoteStationDisconnected(StationId(2), 0, brokenConnection);
+        }
 
         match.Play(9);
         EXPECT_FALSE(match.game.GetSimPlayer(1)->IsPlayerDead());

@@ -22,16 +22,18 @@ public:
         StationId GetLocalStation() const override { return mStation; }
         StationId GetHost() const override { return GetStations().front(); }
         std::vector<StationId> GetStations() const override { return mHub.mThere; }
-        bool SendToAll(std::uint32_t channel, Payload payload) override
+        bool SendToAll(uint32_t channel, Payload payload) override
         {
             for (const StationId station : mHub.mThere)
             {
                 if (station != mStation)
+                {
                     SendTo(station, channel, payload);
+                }
             }
             return true;
         }
-        bool SendTo(StationId station, std::uint32_t channel, Payload payload) override
+        bool SendTo(StationId station, uint32_t channel, Payload payload) override
         {
             mHub.mMessages.push_back({mStation, station, channel, {payload.begin(), payload.end()}});
             return true;
@@ -39,7 +41,9 @@ public:
         void Kick(StationId station, const std::string&) override
         {
             if (GetHost() == mStation)
+            {
                 mHub.Remove(station, Cause::Kicked);
+            }
         }
         void Disconnect() override { mHub.Remove(mStation, Cause::Left); }
 
@@ -61,7 +65,7 @@ public:
     }
 
     /// Counted from 1, as the ids are.
-    Link& operator[](int station) { return *mLinks[std::size_t(station - 1)]; }
+    Link& operator[](int station) { return *mLinks[size_t(station - 1)]; }
     bool IsThere(StationId station) const
     {
         return std::find(mThere.begin(), mThere.end(), station) != mThere.end();
@@ -71,12 +75,16 @@ public:
     void Remove(StationId station, PeerLink::Cause cause = PeerLink::Cause::ConnectionLost)
     {
         if (!IsThere(station))
+        {
             return;
+        }
         std::erase(mThere, station);
         for (const auto& link : mLinks)
         {
             if (link->GetLocalStation() == station || IsThere(link->GetLocalStation()))
+            {
                 link->TellStationLeft(station, link->GetLocalStation() == station, cause);
+            }
         }
     }
 
@@ -90,24 +98,30 @@ public:
             const Message message = std::move(mMessages.front());
             mMessages.pop_front();
             if (overhears)
+            {
                 overhears(message.channel, message.payload);
+            }
             if (holds && holds(int(message.from), int(message.to)))
+            {
                 held.push_back(message);
+            }
             else if (IsThere(message.to) && !(loses && loses(int(message.from), int(message.to))))
+            {
                 (*this)[int(message.to)].TellMessage(message.channel, message.from, message.payload);
+            }
         }
         mMessages = std::move(held);
     }
 
     std::function<bool(int from, int to)> loses, holds;
-    std::function<void(std::uint32_t channel, const std::vector<std::uint8_t>& payload)> overhears;
+    std::function<void(uint32_t channel, const std::vector<uint8_t>& payload)> overhears;
 
 private:
     struct Message
     {
         StationId from, to;
-        std::uint32_t channel;
-        std::vector<std::uint8_t> payload;
+        uint32_t channel;
+        std::vector<uint8_t> payload;
     };
 
     std::vector<StationId> mThere;

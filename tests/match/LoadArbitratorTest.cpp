@@ -15,7 +15,7 @@ TEST(LoadArbitrator, WhoBeginsLateHearsThatTheOthersAreDoneAndMutatedReportsDoNo
     {
         GameInfo info;
         info.SetPlayerCount(2);
-        for (std::uint32_t i = 0; i < 2; ++i)
+        for (uint32_t i = 0; i < 2; ++i)
         {
             GameInfo::PlayerSlot& slot = info.GetPlayer(i);
             slot.type = GameInfo::RemoteHuman;
@@ -24,8 +24,8 @@ TEST(LoadArbitrator, WhoBeginsLateHearsThatTheOthersAreDoneAndMutatedReportsDoNo
         }
 
         Hub hub(2);
-        std::vector<std::pair<std::uint32_t, std::vector<std::uint8_t>>> reports;
-        hub.overhears = [&](std::uint32_t channel, const auto& payload) {
+        std::vector<std::pair<uint32_t, std::vector<uint8_t>>> reports;
+        hub.overhears = [&](uint32_t channel, const auto& payload) {
             reports.emplace_back(channel, payload);
         };
         LoadArbitrator early(hub[1], info);

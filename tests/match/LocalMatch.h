@@ -34,7 +34,9 @@ private:
         Dirt::TerrainIO::Register();
         ModInterface::Create(u"english");
         if (!ModInterface::i()->Initialize(u"OstraHvn", {}, false))
+        {
             dbFatalfAux("no test mod");
+        }
         files.Write("data/scenarios/mp/field.sgb", "field");
         WorldManager::Create();
     }
@@ -65,7 +67,7 @@ inline GameInfo MakeSkirmish()
     info.randomSeed = 7;
     info.SetMatchName(u"Skirmish");
     info.SetPlayerCount(2);
-    for (std::uint32_t i = 0; i < 2; ++i)
+    for (uint32_t i = 0; i < 2; ++i)
     {
         GameInfo::PlayerSlot& slot = info.players[i];
         slot.type = i == 0 ? GameInfo::LocalHuman : GameInfo::LocalComputer;
@@ -80,11 +82,13 @@ inline GameInfo MakeSkirmish()
 
 inline std::unique_ptr<WorldCommand> MakeCommand(StandardCommand type, Player* sender,
                                                  std::vector<WorldCommandReceiver*> receivers,
-                                                 std::vector<std::uint8_t> data = {}, bool append = false)
+                                                 std::vector<uint8_t> data = {}, bool append = false)
 {
-    auto command = std::make_unique<WorldCommand>(std::uint32_t(type), append, sender, std::move(receivers));
+    auto command = std::make_unique<WorldCommand>(uint32_t(type), append, sender, std::move(receivers));
     if (!data.empty())
-        command->SetCustomDataRaw(1, data.data(), std::uint32_t(data.size()));
+    {
+        command->SetCustomDataRaw(1, data.data(), uint32_t(data.size()));
+    }
     return command;
 }
 
@@ -94,13 +98,15 @@ public:
     explicit LocalMatch(const GameInfo& info, GameRecorder* recorder = nullptr,
                         std::unique_ptr<SynchronizationInterface> synchronization = nullptr,
                         bool withArmies = true)
-        : info(info), match(nullptr, std::uint32_t(info.randomSeed)),
+        : info(info), match(nullptr, uint32_t(info.randomSeed)),
           controller(synchronization ? std::move(synchronization) : std::make_unique<EchoSynchronization>(),
                      recorder, this->info, *this)
     {
         CRCBlockManager::Initialize();
         if (withArmies)
+        {
             TestMatch::SetUpBattle(match, 60);
+        }
     }
     ~LocalMatch() override { CRCBlockManager::Shutdown(); }
 
@@ -108,10 +114,12 @@ public:
     bool Step()
     {
         World::SetCurrent(match.world);
-        const std::uint32_t frame = GetFrame();
+        const uint32_t frame = GetFrame();
         controller.Update(World::FrameSeconds);
         if (GetFrame() == frame)
+        {
             return false;
+        }
         checksums.push_back(match.GetChecksum());
         return true;
     }
@@ -135,32 +143,36 @@ public:
         Player* me = match.GetPlayer(side);
         const float goal = side ? -50.0f : 50.0f;
         for (Squad* squad : me->GetSquads())
+        {
             Give(MakeCommand(StandardCommand::AttackMove, me, {squad}, TestMatch::Bytes(goal, goal)));
+        }
         if (!me->GetEntities().empty())
+        {
             Give(MakeCommand(StandardCommand::Produce, me, {me->GetEntities().front()},
-                             TestMatch::Bytes(std::uint8_t(0))));
+                             TestMatch::Bytes(uint8_t(0))));
+        }
     }
     void Give(std::unique_ptr<WorldCommand> command) { controller.QueueCommand(command.release()); }
-    std::uint32_t GetFrame() const { return match.world->GetCurrentFrame(); }
+    uint32_t GetFrame() const { return match.world->GetCurrentFrame(); }
 
-    std::uint32_t GetLocalPlayerId() const override { return Player::Base_PlayerID; }
+    uint32_t GetLocalPlayerId() const override { return Player::Base_PlayerID; }
     void ReplayRecordedCommand(const RecordedGameObjCommand& command) override
     {
         replayed.push_back(command);
     }
-    void SchedulePeerForDestruction(StationId station, std::uint32_t frame) override
+    void SchedulePeerForDestruction(StationId station, uint32_t frame) override
     {
         dropped.push_back({station, frame});
     }
     void OnPlaybackOver() override { isPlaybackOver = true; }
-    void OnSyncError(std::uint32_t frame, StationId) override { syncErrors.push_back(frame); }
+    void OnSyncError(uint32_t frame, StationId) override { syncErrors.push_back(frame); }
 
     GameInfo info;
     TestMatch::Match match;
     SimulationController controller;
-    std::vector<std::uint32_t> checksums; // [0] belongs to frame 1
+    std::vector<uint32_t> checksums; // [0] belongs to frame 1
     std::vector<RecordedGameObjCommand> replayed;
     std::vector<DroppedPeer> dropped;
-    std::vector<std::uint32_t> syncErrors;
+    std::vector<uint32_t> syncErrors;
     bool isPlaybackOver = false;
 };

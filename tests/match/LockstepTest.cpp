@@ -22,7 +22,9 @@ public:
     {
         auto lockstep = std::make_unique<P2PNetworkSynchronization>(link);
         for (const StationId station : stations)
+        {
             lockstep->RegisterPeer(station, station == link.GetLocalStation());
+        }
         match = std::make_unique<LocalMatch>(info, nullptr, std::move(lockstep));
     }
 
@@ -30,13 +32,15 @@ public:
     void Update(float seconds)
     {
         World::SetCurrent(match->match.world);
-        const std::uint32_t frame = match->GetFrame();
+        const uint32_t frame = match->GetFrame();
         match->controller.Update(seconds);
         if (match->GetFrame() != frame)
         {
             checksums.push_back(match->match.GetChecksum());
             if (index < 2 && match->GetFrame() % 8 == unsigned(index))
+            {
                 match->Order(index);
+            }
         }
     }
 
@@ -44,7 +48,7 @@ public:
     const Net::MessageInterface& messages;
     LobbyLink link;
     std::unique_ptr<LocalMatch> match;
-    std::vector<std::uint32_t> checksums; // [0] belongs to frame 1
+    std::vector<uint32_t> checksums; // [0] belongs to frame 1
 };
 
 /// Two players and some who watch, over a bad network. They have met in a lobby that the first one hosts.
@@ -58,8 +62,10 @@ public:
         Meet(count, 8);
         std::vector<StationId> ids;
         for (const Net::StationInfo& station : Match(0).stations)
+        {
             ids.push_back(station.id);
-        EXPECT_EQ(ids.size(), std::size_t(count));
+        }
+        EXPECT_EQ(ids.size(), size_t(count));
         if (deserter)
         {
             Lobby(*deserter).Disconnect();
@@ -67,22 +73,24 @@ public:
         }
         GameInfo info = MakeSkirmish();
         info.gameType = GameInfo::Multiplayer;
-        for (std::size_t i = 0; i < 2; ++i)
+        for (size_t i = 0; i < 2; ++i)
         {
             info.players[i].type = i == 0 ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
             info.players[i].stationId = ids.at(i);
         }
         for (int i = 0; i < count; ++i)
+        {
             stations.push_back(i == deserter ? nullptr : std::make_unique<Station>(Lan::At(i), i, ids, info));
+        }
     }
 
     Station& At(int index)
     {
         Net::SelectMachine(index);
-        return *stations[std::size_t(index)];
+        return *stations[size_t(index)];
     }
     bool IsHost(int index) { return Lobby(index).IsHost(); }
-    std::uint32_t Frame(int index) { return At(index).match->GetFrame(); }
+    uint32_t Frame(int index) { return At(index).match->GetFrame(); }
     SynchronizationInterface& Lockstep(int index) { return At(index).match->controller.GetSynchronization(); }
 
     /// step: milliseconds from one frame of the application to the next.
@@ -93,8 +101,10 @@ public:
             Lan::Run(step / 1000.0f);
             for (int i = 0; i < int(stations.size()); ++i)
             {
-                if (stations[std::size_t(i)] && IsWorking(i))
+                if (stations[size_t(i)] && IsWorking(i))
+                {
                     At(i).Update(step / 1000.0f);
+                }
             }
         }
     }
@@ -102,9 +112,9 @@ public:
     /// All frames that two stations have simulated led to the same worlds.
     void ExpectSameWorlds(int a, int b)
     {
-        const std::vector<std::uint32_t>&x = At(a).checksums, &y = At(b).checksums;
-        const std::size_t count = std::min(x.size(), y.size());
-        EXPECT_TRUE(std::equal(x.begin(), x.begin() + std::ptrdiff_t(count), y.begin()))
+        const std::vector<uint32_t>&x = At(a).checksums, &y = At(b).checksums;
+        const size_t count = std::min(x.size(), y.size());
+        EXPECT_TRUE(std::equal(x.begin(), x.begin() + ptrdiff_t(count), y.begin()))
             << "stations " << a << " and " << b;
     }
 
@@ -118,9 +128,11 @@ TEST(Lockstep, GoesAtTheSamePaceOnAQuickNetwork)
     LanMatch match(4);
     match.network.conditions = {.delay = 1};
     for (int i = 0; i < 4; ++i)
+    {
         match.At(i).Update(World::FrameSeconds * float(i) / 4); // no two begin at the same moment
+    }
     match.Run(5, 4);
-    const std::uint32_t frame = match.Frame(0);
+    const uint32_t frame = match.Frame(0);
     match.Run(30, 4);
     EXPECT_NEAR(match.Frame(0) - frame, 30 * World::FramesPerSecond, 4);
 }
@@ -135,7 +147,7 @@ TEST(Lockstep, GoesOnWithoutAHostThatVanished)
 
     match.Kill(0);
     match.Run(40);
-    const std::uint32_t silence = match.Frame(1);
+    const uint32_t silence = match.Frame(1);
     match.Run(10);
     for (int i = 1; i < 4; ++i)
     {
@@ -185,10 +197,12 @@ TEST(Lockstep, GoesOnWithoutAHostWhoHangs)
     match.Run(5);
     match.SetHanging(0, true);
     match.Run(30);
-    const std::uint32_t frame = match.Frame(1);
+    const uint32_t frame = match.Frame(1);
     EXPECT_TRUE(match.At(1).link.HasStation(StationId(1)));
     for (int i = 1; i < 4; ++i)
+    {
         match.At(i).link.Kick(StationId(1), "voted out");
+    }
     match.Run(10);
     EXPECT_GT(match.Frame(1), frame + 60);
     EXPECT_FALSE(match.At(1).link.HasStation(StationId(1)));
@@ -211,7 +225,7 @@ TEST(Lockstep, FindsWhoseWorldDiffersAndRemovesHim)
     LanMatch match(4);
     match.Run(5);
     const Fault::TestLog log;
-    const std::uint32_t frame = match.Frame(2);
+    const uint32_t frame = match.Frame(2);
     match.At(2).match->match.world->GetSimManager().GetRandom().SetSeed(99);
     match.Run(10);
 
@@ -247,11 +261,11 @@ TEST(Lockstep, GoesOnWhateverHappensToOthers)
         LanMatch match(count);
         match.network.conditions.loss = double(random() % 15) / 100;
         match.Run(2);
-        std::vector<int> left(std::size_t(count), 0);
+        std::vector<int> left(size_t(count), 0);
         std::iota(left.begin(), left.end(), 0);
         for (int deaths = 1 + int(random() % unsigned(count - 1)); deaths > 0; --deaths)
         {
-            const auto who = left.begin() + std::ptrdiff_t(random() % left.size());
+            const auto who = left.begin() + ptrdiff_t(random() % left.size());
             const int index = *who;
             left.erase(who);
             const Fate fate = Fate(random() % 4);
@@ -271,7 +285,9 @@ TEST(Lockstep, GoesOnWhateverHappensToOthers)
                 for (int i = 0; i < 5; ++i)
                 {
                     for (const int voter : left)
+                    {
                         match.At(voter).link.Kick(StationId(index + 1), "voted out");
+                    }
                     match.Run(8);
                 }
             }
@@ -282,7 +298,7 @@ TEST(Lockstep, GoesOnWhateverHappensToOthers)
             match.Run(random() % 2 ? 0.3f : 6);
         }
         match.Run(40);
-        const std::uint32_t frame = match.Frame(left[0]);
+        const uint32_t frame = match.Frame(left[0]);
         match.Run(10);
         EXPECT_TRUE(match.Frame(left[0]) > frame + 50 || match.At(left[0]).match->match.world->IsHalted());
         for (const int i : left)

@@ -15,11 +15,15 @@ TEST(MatchSound, OnlyTheLoadScreenIsHeardDuringALoad)
         MatchSound::OnLoadBegins();
         EXPECT_EQ(volumes->effective("LoadScreen"), 1) << match;
         for (const char* group : {"Music", "SFXMaster", "UI"})
+        {
             EXPECT_EQ(volumes->effective(group), 0) << group << " in " << match;
+        }
 
         MatchSound::OnMissionBegins();
         for (const char* group : {"Music", "SFXMaster", "UI", "LoadScreen"})
+        {
             EXPECT_EQ(volumes->effective(group), 1) << group << " in " << match;
+        }
 
         MatchSound::OnGameOver();
         now += 10;

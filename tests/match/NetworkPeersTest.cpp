@@ -22,7 +22,7 @@
 
 namespace
 {
-constexpr std::uint32_t Chat = dbChannel("GMCC");
+constexpr uint32_t Chat = dbChannel("GMCC");
 
 /// The station of a player without a world.
 class Ghost : public PeerLink::Listener
@@ -31,8 +31,10 @@ public:
     Ghost(PeerLink& link, const GameInfo& info) : Listener(link), mLockstep(link), mLoad(link, info)
     {
         for (const StationId station : link.GetStations())
+        {
             mLockstep.RegisterPeer(station, station == link.GetLocalStation());
-        constexpr std::uint32_t none = 0;
+        }
+        constexpr uint32_t none = 0;
         mLockstep.SubmitChecksum(none);
     }
 
@@ -45,7 +47,9 @@ public:
     void Update()
     {
         if (mHasSurrendered)
+        {
             return;
+        }
         SyncCommand command;
         command.frame = mNext;
         mNext += mLockstep.SendSyncCommand(command);
@@ -67,12 +71,12 @@ public:
     {
         ByteBuffer message;
         message.WriteU32(ModMessageController::KickVote);
-        message.WriteU64(std::uint64_t(target));
+        message.WriteU64(uint64_t(target));
         message.WriteU8(0);
         message.WriteU32(kick);
         mLink.SendToAll(ModMessageController::Channel, message.GetBytes());
     }
-    void AskToLeave(StationId target, std::uint32_t reason = SyncMessage::DropRequestMessage::Lagging)
+    void AskToLeave(StationId target, uint32_t reason = SyncMessage::DropRequestMessage::Lagging)
     {
         const SyncMessage::DropRequestMessage request{reason, 0};
         mLink.SendTo(target, SyncMessage::Channel, request.Write());
@@ -83,18 +87,22 @@ public:
     int frames = 0; // that all were ready for
 
 private:
-    void OnPeerMessage(std::uint32_t channel, StationId, PeerLink::Payload payload) override
+    void OnPeerMessage(uint32_t channel, StationId, PeerLink::Payload payload) override
     {
         if (channel == Chat || channel == ModMessageController::Channel)
+        {
             heard.emplace_back(payload.begin(), payload.end());
+        }
         else if (channel == SyncMessage::Channel && SyncMessage::GetKind(payload) == SyncMessage::DropRequest)
+        {
             ++dropRequests;
+        }
     }
     void OnStationLeft(StationId, bool, PeerLink::Cause) override {}
 
     P2PNetworkSynchronization mLockstep;
     LoadArbitrator mLoad;
-    std::uint32_t mNext = 1;
+    uint32_t mNext = 1;
     bool mHasSurrendered = false;
 };
 
@@ -123,7 +131,7 @@ public:
         info.gameType = GameInfo::Multiplayer;
         info.scenario = WorldManager::Get()->GetScenarioDesc("4p_demo", true, -1);
         info.SetPlayerCount(4);
-        for (std::uint32_t i = 0; i < 4; ++i)
+        for (uint32_t i = 0; i < 4; ++i)
         {
             GameInfo::PlayerSlot& slot = info.GetPlayer(i);
             slot.type = int(i) + 1 == here ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
@@ -141,15 +149,23 @@ public:
         {
             lockstep->RegisterPeer(StationId(i), i == here);
             if (i != here)
+            {
                 ghosts[i] = std::make_unique<Ghost>(hub[i], info);
+            }
         }
         game.StartGameObj(std::move(lockstep), std::make_unique<NetworkPeers>(hub[here], game));
         for (const auto& [station, ghost] : ghosts)
+        {
             ghost->FinishLoad();
+        }
         for (int i = 0; i < 1000; ++i)
+        {
             clock.MonotonicMicroseconds(); // the load takes 20 s
+        }
         for (int i = 0; i < 1000 && game.IsLoading(); ++i)
+        {
             Step(sleeper);
+        }
         EXPECT_FALSE(game.IsLoading());
         game.GetChat()->Attach(this);
     }
@@ -169,7 +185,9 @@ public:
         for (const auto& [station, ghost] : ghosts)
         {
             if (station != sleeper && sleeper != Everyone && hub.IsThere(StationId(station)))
+            {
                 ghost->Update();
+            }
         }
         hub.Deliver();
     }
@@ -191,13 +209,17 @@ TEST(NetworkPeers, WhoHoldsUpAllIsVotedOut)
 {
     PeerMatch match;
     for (int i = 0; i < 20; ++i)
+    {
         match.Step();
+    }
     EXPECT_GT(match.game.GetCurrentFrame(), 10u);
 
     const StationId slow = StationId(4);
     float waited = 0;
     for (; NotedUI::lagging.empty() && waited < 60; waited += DemoMatch::Frame)
+    {
         match.Step(4);
+    }
     EXPECT_EQ(NotedUI::lagging, std::vector<StationId>{slow});
     EXPECT_NEAR(waited, 28, 2); // his grace
     ASSERT_FALSE(match.lines.empty());
@@ -217,9 +239,11 @@ TEST(NetworkPeers, WhoHoldsUpAllIsVotedOut)
     EXPECT_EQ(match.Station(4).dropRequests, 1);
 
     // His machine hangs and does not obey, so the host removes it, and the others go on.
-    const std::uint32_t frame = match.game.GetCurrentFrame();
+    const uint32_t frame = match.game.GetCurrentFrame();
     for (int i = 0; i < 100; ++i)
+    {
         match.Step(4);
+    }
     EXPECT_FALSE(match.hub.IsThere(slow));
     EXPECT_GT(match.game.GetCurrentFrame(), frame + 10);
     EXPECT_EQ(match.lines.back(), ": D was removed from the match because the connection was too slow.");
@@ -281,7 +305,9 @@ TEST(NetworkPeers, ForcesOfWhoSurrendersGoToOneWhoStillPlays)
     ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
     match.Station(1).Surrender();
     for (int i = 0; i < 20; ++i)
+    {
         match.Step();
+    }
     EXPECT_TRUE(match.hub.IsThere(StationId(1)));
     EXPECT_EQ(match.info.GetPlayer(0).stationId, StationId(2));
     EXPECT_EQ(match.info.GetPlayer(0).type, GameInfo::LocalComputer);
@@ -291,14 +317,18 @@ TEST(NetworkPeers, WhoIsDefeatedHoldsUpNobody)
 {
     PeerMatch match;
     for (int i = 0; i < 20; ++i)
+    {
         match.Step();
-    match.game.GetLocalPlayer()->Kill(std::uint32_t(PlayerResult::Killed));
+    }
+    match.game.GetLocalPlayer()->Kill(uint32_t(PlayerResult::Killed));
     match.Step();
     EXPECT_TRUE(match.game.IsMatchOver());
 
     const int frames = match.Station(2).frames;
     for (int i = 0; i < 40; ++i)
+    {
         match.Step();
+    }
     EXPECT_GT(match.Station(2).frames, frames + 30);
     EXPECT_TRUE(match.hub.IsThere(StationId(1))); // he may still talk to them
 }
@@ -309,12 +339,16 @@ TEST(NetworkPeers, ASlowMachineIsTheBusinessOfThoseWhoWaitForIt)
         PeerMatch match;
         ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
         for (int station = 2; isAlone && station <= 4; ++station)
+        {
             match.hub.Remove(StationId(station));
+        }
         for (int frame = 0; frame < 100; ++frame)
         {
             match.game.GetPerformanceRecorder().AddFrame(1, 0.5f, 0);
             for (int i = 0; i < 25; ++i)
+            {
                 match.clock.MonotonicMicroseconds(); // runs on with each question
+            }
         }
         match.Step();
         const auto& hud = static_cast<const Halvorn::Hud&>(*ModInterface::i()->GuiInterface());
@@ -332,9 +366,8 @@ TEST(NetworkPeers, PlayersTalk)
     chat.SendLine(false, u"   ");
     match.Step();
     EXPECT_EQ(match.lines, std::vector<std::string>{"A: hi"});
-    const std::uint32_t id = match.info.GetPlayer(0).simPlayerId;
-    const ByteVector expected{0,   0, 0,   0, std::uint8_t(id), std::uint8_t(id >> 8), 0, 0, 1, 2, 0, 0, 0,
-                              'h', 0, 'i', 0};
+    const uint32_t id = match.info.GetPlayer(0).simPlayerId;
+    const ByteVector expected{0, 0, 0, 0, uint8_t(id), uint8_t(id >> 8), 0, 0, 1, 2, 0, 0, 0, 'h', 0, 'i', 0};
     ASSERT_EQ(match.Station(3).heard.size(), 1u);
     EXPECT_EQ(match.Station(3).heard[0], expected);
 
@@ -342,7 +375,7 @@ TEST(NetworkPeers, PlayersTalk)
     const auto say = [&](int station, int player, bool toTeam) {
         ByteBuffer message;
         message.WriteU32(0);
-        message.WriteU32(match.info.GetPlayer(std::uint32_t(player)).simPlayerId);
+        message.WriteU32(match.info.GetPlayer(uint32_t(player)).simPlayerId);
         message.WriteBool(toTeam);
         message.WriteWideString(std::u16string(200, u'x'));
         match.hub[station].SendToAll(Chat, message.GetBytes());
@@ -383,7 +416,9 @@ TEST(NetworkPeers, CommandsAndWhispersStayOnThisMachine)
 
     // nor do others read the whispers in a recording that they are given
     for (int i = 0; i < 20; ++i)
+    {
         match.Step();
+    }
     EXPECT_TRUE(match.recorder.WriteRecordingFile());
     GameRecorder replay;
     GameInfo info;
@@ -392,7 +427,9 @@ TEST(NetworkPeers, CommandsAndWhispersStayOnThisMachine)
     for (PlaybackRecord record; replay.ReadNext(record);)
     {
         if (const auto said = RecordedCommands::ReadChatLine(record.gameObjCommand))
+        {
             recorded.push_back(Fault::ToNarrow(said->name + u": " + said->text));
+        }
     }
     EXPECT_EQ(recorded, (std::vector<std::string>{": ran /w Ann hi", ": Cy is not online.", "Di: " + cut}));
 }
@@ -402,7 +439,7 @@ TEST(NetworkPeers, CarryTheMessagesOfTheMod)
     PeerMatch match;
     MessageInterface& messages = *match.game.GetPeers()->GetMessages();
     const ByteVector data(1025, 7);
-    const std::uint32_t to[] = {5, 6};
+    const uint32_t to[] = {5, 6};
     EXPECT_FALSE(messages.SendModMessage(9, data.data(), 1025, to, 2));
     EXPECT_FALSE(messages.SendModMessage(9, data.data(), 1, to, 0));
     EXPECT_TRUE(messages.SendModMessage(9, data.data(), 2, to, 2));
@@ -412,12 +449,12 @@ TEST(NetworkPeers, CarryTheMessagesOfTheMod)
     EXPECT_EQ(match.Station(2).heard[0], sent);
 
     // One for 2 alone, one that was cut short, one for 1 and 2: who asks for 1 gets the last.
-    const auto send = [&](std::uint32_t type, std::vector<std::uint32_t> recipients, std::size_t missing) {
+    const auto send = [&](uint32_t type, std::vector<uint32_t> recipients, size_t missing) {
         ByteBuffer message;
         message.WriteU32(ModMessageController::ModMessage);
         message.WriteU32(type);
         message.WriteU32List(recipients);
-        message.WriteBytes(ByteVector{std::uint8_t(type)});
+        message.WriteBytes(ByteVector{uint8_t(type)});
         ByteVector bytes(message.GetBytes().begin(), message.GetBytes().end());
         bytes.resize(bytes.size() - missing);
         match.hub[2].SendToAll(ModMessageController::Channel, bytes);
@@ -427,7 +464,7 @@ TEST(NetworkPeers, CarryTheMessagesOfTheMod)
     send(32, {1, 2}, 0);
     match.Step();
     ByteVector received;
-    std::uint32_t type = 0;
+    uint32_t type = 0;
     EXPECT_TRUE(messages.ReceiveModMessage(1, received, type));
     EXPECT_EQ(type, 32u);
     EXPECT_EQ(received, ByteVector{32});
@@ -447,11 +484,11 @@ TEST(NetworkPeers, MutatedMessagesEndAMatchAtWorst)
     for (int round = 0; round < Mutator::Rounds(4); ++round)
     {
         PeerMatch match;
-        std::map<std::uint32_t, std::vector<ByteVector>> samples; // by channel
-        match.hub.overhears = [&](std::uint32_t channel, const ByteVector& payload) {
+        std::map<uint32_t, std::vector<ByteVector>> samples; // by channel
+        match.hub.overhears = [&](uint32_t channel, const ByteVector& payload) {
             samples[channel].push_back(payload);
         };
-        const std::uint32_t to[] = {5, 6};
+        const uint32_t to[] = {5, 6};
         match.game.GetChat()->SendLine(true, u"hi");
         match.game.GetPeers()->GetMessages()->SendModMessage(9, to, 4, to, 2);
         match.Station(3).Vote(StationId(4), false);
@@ -466,8 +503,10 @@ TEST(NetworkPeers, MutatedMessagesEndAMatchAtWorst)
                 const bool isPatient =
                     channel == SyncMessage::Channel && frame < 50; // these get him sent away
                 for (int i = 0; i < 10 && !isPatient; ++i)
+                {
                     match.hub[2].SendTo(StationId(1), channel,
                                         mutator.Mutate(payloads[mutator.Pick(payloads.size())]));
+                }
             }
             match.Step();
         }

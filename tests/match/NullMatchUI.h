@@ -22,7 +22,7 @@ public:
     void Shutdown() override {}
     bool IsReady() const override { return false; }
     void Update(float) override {}
-    void OnLocalPlayerChanged(std::uint32_t) override {}
+    void OnLocalPlayerChanged(uint32_t) override {}
     void ShowPauseMenu() override {}
     void AskToQuit() override {}
     void BlockInput(bool) override {}

@@ -19,21 +19,23 @@ struct Lockstep
         {
             peers.push_back(std::make_unique<P2PNetworkSynchronization>(hub[i]));
             for (int k = 1; k <= count; ++k)
+            {
                 peers.back()->RegisterPeer(StationId(k), i == k);
+            }
             peers.back()->SubmitChecksum(7);
             next.push_back(1);
         }
     }
 
-    P2PNetworkSynchronization& operator[](int station) { return *peers[std::size_t(station - 1)]; }
+    P2PNetworkSynchronization& operator[](int station) { return *peers[size_t(station - 1)]; }
 
     bool Send(int station)
     {
         SyncCommand command;
-        command.frame = next[std::size_t(station - 1)];
-        command.stations.push_back({StationId::Local, {std::uint8_t(station), std::uint8_t(command.frame)}});
+        command.frame = next[size_t(station - 1)];
+        command.stations.push_back({StationId::Local, {uint8_t(station), uint8_t(command.frame)}});
         const bool isSent = (*this)[station].SendSyncCommand(command);
-        next[std::size_t(station - 1)] += isSent;
+        next[size_t(station - 1)] += isSent;
         return isSent;
     }
 
@@ -43,13 +45,15 @@ struct Lockstep
         std::string sizes;
         SyncCommand command;
         while ((*this)[station].GetSyncCommand(command) == Result::Ready)
+        {
             sizes += std::to_string(command.stations.size());
+        }
         return sizes;
     }
 
     Hub hub;
     std::vector<std::unique_ptr<P2PNetworkSynchronization>> peers;
-    std::vector<std::uint32_t> next; // frame of the next command
+    std::vector<uint32_t> next; // frame of the next command
 };
 
 DroppedPeer GetDropped(P2PNetworkSynchronization& peer)
@@ -66,7 +70,9 @@ TEST(PeerSynchronization, AgreesOnTheLastCommandOfAStation)
     for (int frame = 0; frame < 3; ++frame)
     {
         for (int i = 1; i <= 4; ++i)
+        {
             match.Send(i);
+        }
     }
     match.Send(4);
     match.hub.Deliver();
@@ -86,12 +92,16 @@ TEST(PeerSynchronization, AgreesOnTheLastCommandOfAStation)
     for (int frame = 4; frame <= 8; ++frame)
     {
         for (int i = 1; i <= 3; ++i)
+        {
             EXPECT_TRUE(match.Send(i));
+        }
     }
     match.hub.Deliver();
     EXPECT_EQ(match.Play(1), "44433");
     for (const int i : {2, 3})
+    {
         EXPECT_EQ(match.Play(i), "44444433");
+    }
     for (const int i : {1, 2, 3})
     {
         EXPECT_EQ(GetDropped(match[i]).station, StationId(4));
@@ -178,7 +188,7 @@ TEST(PeerSynchronization, OfTwoWorldsTheSmallerChecksumStays)
         peers.push_back(std::make_unique<P2PNetworkSynchronization>(hub[i]));
         peers.back()->RegisterPeer(StationId(1), i == 1);
         peers.back()->RegisterPeer(StationId(2), i == 2);
-        peers.back()->SubmitChecksum(std::uint32_t(10 - i));
+        peers.back()->SubmitChecksum(uint32_t(10 - i));
         SyncCommand command;
         command.frame = 1;
         peers.back()->SendSyncCommand(command);
@@ -204,28 +214,30 @@ TEST(PeerSynchronization, ComplainsAboutOneWhoHoldsUpAll)
     struct Complaints : PeerLink::Listener
     {
         using Listener::Listener;
-        void OnPeerMessage(std::uint32_t, StationId, PeerLink::Payload payload) override
+        void OnPeerMessage(uint32_t, StationId, PeerLink::Payload payload) override
         {
             if (SyncMessage::GetKind(payload) == SyncMessage::LagComplaint)
+            {
                 frames.push_back(SyncMessage::LagComplaintMessage::Read(payload).frames);
+            }
         }
         void OnStationLeft(StationId, bool, PeerLink::Cause) override {}
-        std::vector<std::uint32_t> frames;
+        std::vector<uint32_t> frames;
     } heard(match.hub[2]);
 
     match.Send(1);
     match.Send(2);
     match.hub.Deliver();
     EXPECT_TRUE(match[1].IsPeerWaiting(StationId(3)));
-    std::vector<std::size_t> after;
+    std::vector<size_t> after;
     for (int attempt = 1; attempt <= 9; ++attempt)
     {
         match.Play(1);
         match.hub.Deliver();
         after.push_back(heard.frames.size());
     }
-    EXPECT_EQ(after, (std::vector<std::size_t>{0, 0, 0, 1, 1, 1, 1, 1, 2}));
-    EXPECT_EQ(heard.frames, (std::vector<std::uint32_t>{2, 4}));
+    EXPECT_EQ(after, (std::vector<size_t>{0, 0, 0, 1, 1, 1, 1, 1, 2}));
+    EXPECT_EQ(heard.frames, (std::vector<uint32_t>{2, 4}));
 }
 
 TEST(PeerSynchronization, SurvivesNoiseAndMutatedMessagesOfAPeer)
@@ -233,20 +245,26 @@ TEST(PeerSynchronization, SurvivesNoiseAndMutatedMessagesOfAPeer)
     const Fault::TestLog log;
     Mutator mutator;
     Lockstep match(4);
-    std::vector<std::vector<std::uint8_t>> samples; // of play, and of the agreement on a station that is gone
-    match.hub.overhears = [&](std::uint32_t, const auto& payload) { samples.push_back(payload); };
+    std::vector<std::vector<uint8_t>> samples; // of play, and of the agreement on a station that is gone
+    match.hub.overhears = [&](uint32_t, const auto& payload) { samples.push_back(payload); };
     for (int i = 1; i <= 4; ++i)
+    {
         match.Send(i);
+    }
     match.hub.Remove(StationId(4));
     match.hub.Deliver();
     match.hub.overhears = nullptr;
     for (int i = 0; i < Mutator::Rounds(20000); ++i)
     {
-        std::vector<std::uint8_t> payload(mutator.Pick(40));
-        for (std::uint8_t& byte : payload)
-            byte = std::uint8_t(mutator.Pick(mutator.Pick(5) ? 4 : 256));
+        std::vector<uint8_t> payload(mutator.Pick(40));
+        for (uint8_t& byte : payload)
+        {
+            byte = uint8_t(mutator.Pick(mutator.Pick(5) ? 4 : 256));
+        }
         if (i % 2)
+        {
             payload = mutator.Mutate(samples[mutator.Pick(samples.size())]);
+        }
         match.hub[3].SendTo(StationId(1), SyncMessage::Channel, payload);
         match.hub.Deliver();
     }
@@ -260,8 +278,8 @@ TEST(SyncPacer, MovesTheQueuesTowardsTheTarget)
 {
     const struct
     {
-        std::int32_t remote, local;
-        std::uint32_t peers;
+        int32_t remote, local;
+        uint32_t peers;
         float period;
     } cases[] = {
         {1, 1, 1, 0.125f},    // alone, with one in store
@@ -281,9 +299,13 @@ TEST(SyncPacer, KeepsMoreInStoreAfterStalls)
 {
     SyncPacer pacer;
     for (int i = 0; i < 40; ++i)
+    {
         pacer.ComputePeriod(0.125f, 2, 9, 2);
+    }
     EXPECT_EQ(pacer.GetTargetQueue(), 2); // quiet times
     for (int i = 0; i < 200; ++i)
+    {
         pacer.ComputePeriod(0.125f, i % 7 ? 1 : 0, 9, 2);
+    }
     EXPECT_EQ(pacer.GetTargetQueue(), 12);
 }

@@ -19,7 +19,7 @@ protected:
     {
         for (float time = 0; time < seconds; time += frameSeconds)
         {
-            mClock.now += std::int64_t(frameSeconds * 1e6f);
+            mClock.now += int64_t(frameSeconds * 1e6f);
             recorder.AddFrame(1, frameSeconds, frameSeconds);
         }
     }
@@ -60,5 +60,7 @@ TEST(PerformanceBars, MoreForShorterFrames)
 {
     for (const auto& [seconds, bars] : {std::pair(0.0f, 0), std::pair(0.2f, 1), std::pair(0.09f, 2),
                                         std::pair(0.08f, 3), std::pair(0.0625f, 4), std::pair(0.01f, 5)})
+    {
         EXPECT_EQ(GetPerformanceBars(seconds), bars) << seconds;
+    }
 }

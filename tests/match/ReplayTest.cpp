@@ -10,19 +10,21 @@
 
 namespace
 {
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 constexpr const char* LastRecording = "playback:temp.rec";
 
 Bytes ReadFile(const char* path)
 {
     const auto stream = FilePath::OpenStream(path, StreamRead);
-    Bytes bytes(stream ? std::size_t(stream->GetLength()) : 0);
+    Bytes bytes(stream ? size_t(stream->GetLength()) : 0);
     if (stream)
+    {
         stream->Read(bytes.data(), bytes.size());
+    }
     return bytes;
 }
 
-void WriteFile(const char* path, std::span<const std::uint8_t> bytes)
+void WriteFile(const char* path, std::span<const uint8_t> bytes)
 {
     const auto stream = FilePath::OpenStream(path, StreamWrite);
     stream->Write(bytes.data(), bytes.size());
@@ -30,7 +32,7 @@ void WriteFile(const char* path, std::span<const std::uint8_t> bytes)
 }
 
 /// Plays and records a match; answers the checksum after each frame.
-std::vector<std::uint32_t> Record(int frames)
+std::vector<uint32_t> Record(int frames)
 {
     GameRecorder recorder;
     LocalMatch match(MakeSkirmish(), &recorder);
@@ -44,8 +46,8 @@ std::vector<std::uint32_t> Record(int frames)
 
 struct Replayed
 {
-    std::uint32_t frameCount;
-    std::vector<std::uint32_t> checksums, syncErrors;
+    uint32_t frameCount;
+    std::vector<uint32_t> checksums, syncErrors;
     std::vector<RecordedGameObjCommand> commands;
     bool isOver;
 };
@@ -54,13 +56,17 @@ Replayed Replay(const char* path)
 {
     GameRecorder recorder;
     GameInfo info;
-    const std::uint32_t frameCount = recorder.OpenPlayback(path, info);
+    const uint32_t frameCount = recorder.OpenPlayback(path, info);
     if (frameCount == 0)
+    {
         return {};
+    }
     info.gameType = GameInfo::Playback;
     LocalMatch match(info, nullptr, std::make_unique<PlaybackSynchronization>(recorder));
     while (match.Step())
+    {
         match.Order(0); // whoever watches can't interfere
+    }
     return {frameCount, match.checksums, match.syncErrors, match.replayed, match.isPlaybackOver};
 }
 }
@@ -68,7 +74,7 @@ Replayed Replay(const char* path)
 TEST(Replay, MakesTheSameMatchAgain)
 {
     Fault::TestLog log;
-    const std::vector<std::uint32_t> checksums = Record(400);
+    const std::vector<uint32_t> checksums = Record(400);
     ASSERT_EQ(checksums.size(), 400u);
     const Replayed replayed = Replay(LastRecording);
     EXPECT_EQ(replayed.frameCount, 400u);
@@ -81,7 +87,7 @@ TEST(Replay, MakesTheSameMatchAgain)
 TEST(Replay, AChangedOrderIsFoundInItsFrame)
 {
     Fault::TestLog log;
-    const std::vector<std::uint32_t> checksums = Record(100);
+    const std::vector<uint32_t> checksums = Record(100);
     Bytes bytes = ReadFile(LastRecording);
 
     // The first order of frame 41 sends a squad somewhere else.
@@ -96,9 +102,9 @@ TEST(Replay, AChangedOrderIsFoundInItsFrame)
     GameMsgSyncCommand::StreamMessageOut(record.frame, frame);
     const auto at = std::search(bytes.begin(), bytes.end(), frame.begin(), frame.end());
     ASSERT_NE(at, bytes.end());
-    constexpr std::ptrdiff_t FirstOrder = 13 + 13;
-    const std::ptrdiff_t end = FirstOrder + frame[FirstOrder]; // the order's length; x and z stand last
-    *(at + end - 5) ^= 0x80;                                   // the sign of x
+    constexpr ptrdiff_t FirstOrder = 13 + 13;
+    const ptrdiff_t end = FirstOrder + frame[FirstOrder]; // the order's length; x and z stand last
+    *(at + end - 5) ^= 0x80;                              // the sign of x
     WriteFile("playback:changed.rec", bytes);
 
     const Replayed replayed = Replay("playback:changed.rec");
@@ -124,12 +130,12 @@ TEST(Replay, CutOrMutatedFilesAreRefusedOrEndEarly)
     GameRecorder recorder;
     GameInfo info;
 
-    std::uint32_t longest = 0;
-    for (std::size_t length = 0; length < good.size(); ++length)
+    uint32_t longest = 0;
+    for (size_t length = 0; length < good.size(); ++length)
     {
         WriteFile(Damaged, std::span(good).first(length));
         log.Clear();
-        const std::uint32_t frames = recorder.OpenPlayback(Damaged, info);
+        const uint32_t frames = recorder.OpenPlayback(Damaged, info);
         EXPECT_GE(frames, longest);
         EXPECT_LT(frames, 20u);
         EXPECT_TRUE(log.Contains("REC -- ")) << length;
@@ -191,9 +197,11 @@ TEST(Replay, IsSavedUnderANameAndListed)
     // Apart from the date in the header and the name, which is as long as the old one, nothing differs.
     Bytes saved = ReadFile(path->c_str()), temp = ReadFile(LastRecording);
     ASSERT_EQ(saved.size(), temp.size());
-    std::size_t changed = 0;
-    for (std::size_t i = 76; i < saved.size(); ++i)
+    size_t changed = 0;
+    for (size_t i = 76; i < saved.size(); ++i)
+    {
         changed += saved[i] != temp[i];
+    }
     EXPECT_LE(changed, 8u);
 
     std::vector<RecordingInfo> list;

@@ -7,7 +7,7 @@
 
 namespace
 {
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 
 /// A networked match whose peers do what the test says.
 class ScriptedPeers : public SynchronizationInterface
@@ -24,24 +24,28 @@ public:
     Result GetSyncCommand(SyncCommand& out) override
     {
         if (incoming.empty())
+        {
             return Waiting;
+        }
         out = incoming.front();
         incoming.pop_front();
         return Ready;
     }
     bool GetRecordedGameObjCommands(std::vector<RecordedGameObjCommand>&) override { return false; }
-    void SubmitChecksum(std::uint32_t checksum) override { checksums.push_back(checksum); }
+    void SubmitChecksum(uint32_t checksum) override { checksums.push_back(checksum); }
     bool SendSyncCommand(SyncCommand& command) override
     {
         if (accepts)
+        {
             sent.push_back(command);
+        }
         return accepts;
     }
     bool RegisterPeer(StationId, bool) override { return true; }
-    std::uint32_t GetPeerCount() const override { return 2; }
-    std::uint32_t GetMaxRemoteQueueLength() const override { return remoteQueue; }
-    std::uint32_t GetMinRemoteQueueLength() const override { return remoteQueue; }
-    std::uint32_t GetLocalQueueLength() const override { return 1; }
+    uint32_t GetPeerCount() const override { return 2; }
+    uint32_t GetMaxRemoteQueueLength() const override { return remoteQueue; }
+    uint32_t GetMinRemoteQueueLength() const override { return remoteQueue; }
+    uint32_t GetLocalQueueLength() const override { return 1; }
     void OnPause(bool) override {}
     bool GetDroppedPeers(std::vector<DroppedPeer>& out) override
     {
@@ -54,10 +58,10 @@ public:
 
     std::deque<SyncCommand> incoming;
     std::vector<SyncCommand> sent;
-    std::vector<std::uint32_t> checksums;
+    std::vector<uint32_t> checksums;
     std::vector<OutOfSyncReport> reports;
     std::vector<DroppedPeer> dropped;
-    std::uint32_t remoteQueue = 1;
+    uint32_t remoteQueue = 1;
     bool accepts = true;
 };
 
@@ -113,12 +117,14 @@ TEST(EchoSynchronization, HoldsTwelveFramesBack)
 
     echo.SubmitChecksum(100);
     for (command.frame = 1; command.frame <= 12; ++command.frame)
+    {
         EXPECT_TRUE(echo.SendSyncCommand(command));
+    }
     EXPECT_FALSE(echo.SendSyncCommand(command));
     echo.SubmitChecksum(101);
     EXPECT_TRUE(echo.SendSyncCommand(command));
 
-    for (std::uint32_t frame = 1; frame <= 13; ++frame)
+    for (uint32_t frame = 1; frame <= 13; ++frame)
     {
         ASSERT_EQ(echo.GetSyncCommand(back), SynchronizationInterface::Ready);
         EXPECT_EQ(back.frame, frame);
@@ -132,7 +138,7 @@ TEST(SimulationController, SimulatesOneFramePerPeriod)
     int frames = 0;
     for (int i = 0; i < 40; ++i) // two seconds in short steps
     {
-        const std::uint32_t before = match.GetFrame();
+        const uint32_t before = match.GetFrame();
         match.controller.Update(0.05f);
         EXPECT_LE(match.GetFrame(), before + 1);
         frames += match.GetFrame() != before;
@@ -143,7 +149,7 @@ TEST(SimulationController, SimulatesOneFramePerPeriod)
     EXPECT_FALSE(match.controller.Update(1));
     match.controller.Pause(false);
     match.controller.Update(10); // a machine that stood still owes one more frame, not eighty
-    const std::uint32_t late = match.GetFrame();
+    const uint32_t late = match.GetFrame();
     match.controller.Update(0);
     match.controller.Update(0);
     EXPECT_EQ(match.GetFrame(), late + 1);
@@ -158,7 +164,7 @@ TEST(SimulationController, SimulatesOneFramePerPeriod)
 TEST(SimulationController, OrdersReachTheWorldAndNewOnesReplaceWaitingOnes)
 {
     LocalMatch match(MakeSkirmish());
-    std::vector<std::uint32_t> cancelled;
+    std::vector<uint32_t> cancelled;
     match.match.world->GetCommandManager().SetOnCancel(
         [&](const WorldCommand& command) { cancelled.push_back(command.GetType()); });
 
@@ -167,7 +173,7 @@ TEST(SimulationController, OrdersReachTheWorldAndNewOnesReplaceWaitingOnes)
     match.Give(MakeCommand(StandardCommand::Produce, me, {me->GetEntities().front()}, {0}));
     match.Give(MakeCommand(StandardCommand::Stop, me, {me->GetSquads().front()}));
     match.Give(MoveTo(match, 0, 7));
-    EXPECT_EQ(cancelled, std::vector<std::uint32_t>({1, 2}));
+    EXPECT_EQ(cancelled, std::vector<uint32_t>({1, 2}));
     match.Step();
     EXPECT_EQ(match.controller.GetCommandsSent(), 2u);
     EXPECT_EQ(GetGoal(match, 0).x, 7);
@@ -181,7 +187,9 @@ TEST(SimulationController, SendsWhatFitsAndReportsTheRest)
     net.match.match.world->GetCommandManager().SetOnCancel([&](const WorldCommand&) { ++cancelled; });
     const Bytes data(87); // 100 bytes a command
     for (int i = 0; i < 8; ++i)
+    {
         net.match.Give(MakeCommand(StandardCommand::Surrender, nullptr, {}, data));
+    }
 
     net.peers.accepts = false;
     net.match.Step();
@@ -191,7 +199,7 @@ TEST(SimulationController, SendsWhatFitsAndReportsTheRest)
     ASSERT_EQ(net.peers.sent.size(), 1u);
     EXPECT_EQ(net.peers.sent[0].frame, 1u);
     EXPECT_LE(net.peers.sent[0].stations[0].data.size(), SimulationController::MaxCommandBytes);
-    EXPECT_EQ(net.match.controller.GetCommandsSent() + std::uint32_t(cancelled), 8u);
+    EXPECT_EQ(net.match.controller.GetCommandsSent() + uint32_t(cancelled), 8u);
     EXPECT_TRUE(log.Contains("couldn't send all commands, 2 binned."));
     net.match.Step();
     EXPECT_TRUE(net.peers.sent[1].stations.empty());
@@ -199,12 +207,14 @@ TEST(SimulationController, SendsWhatFitsAndReportsTheRest)
 
 TEST(SimulationController, HurriesWhenOthersAreAheadByMoreThanAFrame)
 {
-    for (const std::uint32_t remoteQueue : {2u, 3u})
+    for (const uint32_t remoteQueue : {2u, 3u})
     {
         NetworkMatch net;
         net.peers.remoteQueue = remoteQueue;
         for (int i = 0; i < 100; ++i)
+        {
             net.match.controller.Update(0.01f);
+        }
         EXPECT_NEAR(double(net.peers.sent.size()), remoteQueue == 2 ? 8 : 10, 1);
     }
 }
@@ -278,13 +288,15 @@ TEST(SimulationController, PassesOnWhatThePeersReport)
     net.peers.reports = {{StationId(2), false, 30, "first"}, {StationId(3), false, 30, "second"}};
     net.peers.dropped = {{StationId(2), 33}};
     net.match.Step();
-    EXPECT_EQ(net.match.syncErrors, std::vector<std::uint32_t>({30, 30}));
+    EXPECT_EQ(net.match.syncErrors, std::vector<uint32_t>({30, 30}));
     EXPECT_TRUE(log.Contains("Network - Sync Error Detected - second"));
     ASSERT_EQ(net.match.dropped.size(), 1u);
     EXPECT_EQ(net.match.dropped[0].frame, 33u);
     int dumps = 0;
     for (const std::string& line : log.Lines())
+    {
         dumps += line.find("Requested CRC Block dump for frames [29] and [28]") != std::string::npos;
+    }
     EXPECT_EQ(dumps, 1);
 
     net.peers.incoming.push_back({5, 0, {}});

@@ -26,7 +26,7 @@ public:
         CRCBlockManager::Initialize();
         DLLSimInterface& mod = *ModInterface::i()->SimInterface();
         mod.PreparePlayers();
-        for (std::uint32_t i = 0; i < 2; ++i)
+        for (uint32_t i = 0; i < 2; ++i)
         {
             mInfo.players[i].simPlayerId = mod.CreatePlayer(i);
             if (withComputers)
@@ -57,27 +57,31 @@ public:
     }
 
     /// The checksum after each frame.
-    std::vector<std::uint32_t> Play(int frames)
+    std::vector<uint32_t> Play(int frames)
     {
-        std::vector<std::uint32_t> checksums;
+        std::vector<uint32_t> checksums;
         while (int(checksums.size()) < frames)
         {
-            const std::uint32_t frame = GetWorld().GetCurrentFrame();
+            const uint32_t frame = GetWorld().GetCurrentFrame();
             for (const std::unique_ptr<GameAI>& computer : mComputers)
+            {
                 computer->Update(float(frame) * World::FrameSeconds);
+            }
             mController.Update(World::FrameSeconds);
             if (GetWorld().GetCurrentFrame() == frame)
+            {
                 break;
+            }
             checksums.push_back(GetWorld().ComputeChecksum());
         }
         return checksums;
     }
 
-    std::uint32_t GetLocalPlayerId() const override { return mInfo.players[0].simPlayerId; }
+    uint32_t GetLocalPlayerId() const override { return mInfo.players[0].simPlayerId; }
     void ReplayRecordedCommand(const RecordedGameObjCommand&) override {}
-    void SchedulePeerForDestruction(StationId, std::uint32_t) override {}
+    void SchedulePeerForDestruction(StationId, uint32_t) override {}
     void OnPlaybackOver() override {}
-    void OnSyncError(std::uint32_t, StationId) override { ++syncErrors; }
+    void OnSyncError(uint32_t, StationId) override { ++syncErrors; }
 
     SimulationController& GetController() { return mController; }
     int syncErrors = 0;
@@ -99,7 +103,7 @@ ScenarioDesc WriteScenario(GameInfo info)
     World& world = GameMatch::MakeWorld(info);
     GEWorld scene(&world, {256, 256});
     scene.SetTerrain(std::make_unique<FlatGround>(256.0f, 256.0f));
-    for (std::uint32_t i = 0; i < 2; ++i)
+    for (uint32_t i = 0; i < 2; ++i)
     {
         world.GetPlayerManager().AddPlayer(
             ModInterface::i()->SimInterface()->CreatePlayerObject(Player::Base_PlayerID + i));
@@ -109,7 +113,9 @@ ScenarioDesc WriteScenario(GameInfo info)
     }
     PropertyBagGroup* point = PropertyBagGroupManager::Instance()->GetGroup("ebps\\halvorn\\point");
     for (int i = -2; i <= 2; ++i)
+    {
         world.SpawnEntity(point, nullptr, {float(i) * 40, float(i) * -40});
+    }
     ScenarioDesc scenario;
     scenario.SetPath("data:scenarios\\mp\\battle");
     scenario.scenarioType = ScenarioDesc::Multiplayer;
@@ -129,7 +135,7 @@ TEST(WholeMatch, OfTwoComputerPlayersIsReplayedWithoutThem)
     info.scenario = WriteScenario(info);
     constexpr int Frames = 1000;
 
-    std::vector<std::uint32_t> checksums;
+    std::vector<uint32_t> checksums;
     {
         GameRecorder recorder;
         GameMatch match(info, &recorder, std::make_unique<EchoSynchronization>(), true);
@@ -142,7 +148,7 @@ TEST(WholeMatch, OfTwoComputerPlayersIsReplayedWithoutThem)
 
     GameRecorder recorder;
     GameInfo replayed;
-    ASSERT_EQ(recorder.OpenPlayback("playback:temp.rec", replayed), std::uint32_t(Frames));
+    ASSERT_EQ(recorder.OpenPlayback("playback:temp.rec", replayed), uint32_t(Frames));
     GameMatch match(replayed, nullptr, std::make_unique<PlaybackSynchronization>(recorder), false);
     EXPECT_EQ(match.Play(Frames), checksums);
     EXPECT_EQ(match.syncErrors, 0);

@@ -66,9 +66,9 @@ public:
     NetworkManager& Start(int index,
                           std::unique_ptr<ServiceLayer> services = std::make_unique<ServiceLayer>())
     {
-        mMachines.resize(std::max(mMachines.size(), std::size_t(index) + 1));
+        mMachines.resize(std::max(mMachines.size(), size_t(index) + 1));
         std::unique_ptr<Wire> wire = MakeWire();
-        mMachines[std::size_t(index)] = {wire->GetLocalAddress(), true, false};
+        mMachines[size_t(index)] = {wire->GetLocalAddress(), true, false};
         SelectMachine(index);
         NetworkManager::Settings settings;
         settings.cacheFolder = folder + std::to_string(index) + "_";
@@ -80,7 +80,7 @@ public:
     {
         SelectMachine(index);
         NetworkManager::Destroy();
-        mMachines[std::size_t(index)].isRunning = false;
+        mMachines[size_t(index)].isRunning = false;
     }
 
     /// Makes the offline account and plays under its profile.
@@ -116,7 +116,7 @@ public:
     AccountInterface& Account(int index) { return *At(index).GetAccountInterface(); }
     AdvertisementInterface& Games(int index) { return *At(index).GetAdvertisementInterface(); }
     MatchInterface& Lobby(int index) { return *At(index).GetMatchInterface(); }
-    Address GetAddress(int index) const { return mMachines[std::size_t(index)].address; }
+    Address GetAddress(int index) const { return mMachines[size_t(index)].address; }
 
     UserId User(int index)
     {
@@ -156,7 +156,7 @@ public:
             RunOthers();
             for (int i = 0; i < int(mMachines.size()); ++i)
             {
-                const Machine& machine = mMachines[std::size_t(i)];
+                const Machine& machine = mMachines[size_t(i)];
                 if (machine.isRunning)
                 {
                     machine.isHanging ? At(i).GetSessionManager()->PollOnce() : At(i).Update();
@@ -167,7 +167,7 @@ public:
     }
 
     /// On machine 0.
-    void Host(std::uint32_t seats, const std::u16string& password = {})
+    void Host(uint32_t seats, const std::u16string& password = {})
     {
         constexpr auto service = AdvertisementInfo::Service::LocalNetwork;
         password.empty()
@@ -200,7 +200,7 @@ public:
     }
 
     /// All sit in machine 0's lobby, in their order.
-    void Meet(int count, std::uint32_t seats)
+    void Meet(int count, uint32_t seats)
     {
         StartPlayers(count);
         Host(seats);
@@ -212,17 +212,17 @@ public:
     }
 
     /// Only the machine's network thread still works.
-    void SetHanging(int index, bool hangs) { mMachines[std::size_t(index)].isHanging = hangs; }
+    void SetHanging(int index, bool hangs) { mMachines[size_t(index)].isHanging = hangs; }
 
     bool IsWorking(int index) const
     {
-        return mMachines[std::size_t(index)].isRunning && !mMachines[std::size_t(index)].isHanging;
+        return mMachines[size_t(index)].isRunning && !mMachines[size_t(index)].isHanging;
     }
 
     /// No goodbye: the machine just falls silent.
     void Kill(int index)
     {
-        mMachines[std::size_t(index)].isRunning = false;
+        mMachines[size_t(index)].isRunning = false;
         for (const Machine& other : mMachines)
         {
             network.SetConnected(other.address, GetAddress(index), false);

@@ -57,7 +57,7 @@ public:
     int GetSentCount() const { return mSentCount; }
 
 private:
-    static constexpr std::uint16_t Port = 6112;
+    static constexpr uint16_t Port = 6112;
 
     class Machine : public Wire
     {
@@ -71,7 +71,7 @@ private:
         Address GetLocalAddress() const override { return mAddress; }
         Address GetBroadcastAddress() const override { return sock::Address{0xFFFFFFFF, Port}; }
 
-        SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) override
+        SendResult Send(const Address& to, std::span<const uint8_t> datagram) override
         {
             ++mNetwork.mSentCount;
             if (to == GetBroadcastAddress())
@@ -106,14 +106,14 @@ private:
             Address from;
             ByteVector bytes;
         };
-        std::multimap<std::int64_t, Datagram> mArriving; // by the time of arrival, microseconds
+        std::multimap<int64_t, Datagram> mArriving; // by the time of arrival, microseconds
 
     private:
         MemoryNetwork& mNetwork;
         Address mAddress;
     };
 
-    void Deliver(Machine& to, const Address& from, std::span<const std::uint8_t> datagram)
+    void Deliver(Machine& to, const Address& from, std::span<const uint8_t> datagram)
     {
         if (datagram.size() > Wire::MaxReceivedSize ||
             mCut.contains(std::minmax(to.GetLocalAddress(), from)) || Chance(conditions.loss))
@@ -122,7 +122,7 @@ private:
         }
         for (int copies = Chance(conditions.repeats) ? 2 : 1; copies > 0; --copies)
         {
-            const std::int64_t milliseconds = conditions.delay + mRandom() % (conditions.jitter + 1);
+            const int64_t milliseconds = conditions.delay + mRandom() % (conditions.jitter + 1);
             to.mArriving.emplace(Plat::Time::GetClock().MonotonicMicroseconds() + milliseconds * 1000,
                                  Machine::Datagram{from, {datagram.begin(), datagram.end()}});
         }
@@ -134,7 +134,7 @@ private:
     std::set<std::pair<Address, Address>> mCut; // lower address first
     std::minstd_rand mRandom;
     int mSentCount = 0;
-    std::uint8_t mLastNumber = 0;
+    uint8_t mLastNumber = 0;
 };
 
 }

@@ -121,7 +121,7 @@ private:
         Address GetLocalAddress() const override { return mWire->GetLocalAddress(); }
         Address GetBroadcastAddress() const override { return mWire->GetBroadcastAddress(); }
 
-        SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) override
+        SendResult Send(const Address& to, std::span<const uint8_t> datagram) override
         {
             if (sock::ToText(to.ip) != "127.0.0.1")
             {

@@ -81,16 +81,16 @@ protected:
         std::string output = program->GetOutput();
         // A download program that is slow to answer is no harm, whatever its line says.
         constexpr std::string_view slowDownloader = "RemoteDLManager - FATAL: Time is up";
-        for (std::size_t at; (at = output.find(slowDownloader)) != output.npos;)
+        for (size_t at; (at = output.find(slowDownloader)) != output.npos;)
         {
             output.erase(at, slowDownloader.size());
         }
-        std::size_t harm = output.npos;
+        size_t harm = output.npos;
         for (const char* sign : {"FATAL", "CRASH", "Sanitizer", "runtime error:"})
         {
             harm = std::min(harm, output.find(sign));
         }
-        const std::size_t shown = std::max<std::size_t>(std::min(harm, output.size()), 2000) - 2000;
+        const size_t shown = std::max<size_t>(std::min(harm, output.size()), 2000) - 2000;
         EXPECT_TRUE(code >= 0 && harm == output.npos) << what << ", exit code " << code << ":\n"
                                                       << output.substr(shown, 6000);
         return output.find("Starting mission...") != output.npos;

@@ -33,7 +33,7 @@ protected:
 
         FilePath::AddAlias("data", "cast", 100,
                            FilePathHD::Create(folder.path, StreamReadWrite, true, false));
-        const std::vector<std::uint8_t> bytes = stage.Encode();
+        const std::vector<uint8_t> bytes = stage.Encode();
         FilePath::OpenStream("data:scenarios\\arrival.nis", StreamWrite)->Write(bytes.data(), bytes.size());
     }
 
@@ -51,7 +51,7 @@ protected:
         return entities;
     }
 
-    static std::ptrdiff_t CountDoubles()
+    static ptrdiff_t CountDoubles()
     {
         return std::ranges::count_if(Viz::Manager::Get()->GetObjects(), [](Viz::Object* object) {
             return !object->saved && !object->GetAnimator() && object->GetName() &&

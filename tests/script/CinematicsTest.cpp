@@ -60,7 +60,7 @@ struct Ending
 {
     const char *name, *script;
     int seconds; // until it is over
-    std::size_t tanks = 1;
+    size_t tanks = 1;
 };
 
 class Endings : public Intro, public testing::WithParamInterface<Ending>
@@ -180,11 +180,8 @@ TEST_F(Intro, KeepsToItsMasterSoundUntilThatHangs)
     {
         void SetTime(float, NIS::StreamInstance&) override {}
         void Update(const NIS::Step&, NIS::StreamInstance&) override {}
-        void StartMasterSound(NIS::StreamInstance&, std::uint32_t) override { cursor = 0; }
-        std::optional<float> GetMasterSoundTime(NIS::StreamInstance&, std::uint32_t) override
-        {
-            return cursor;
-        }
+        void StartMasterSound(NIS::StreamInstance&, uint32_t) override { cursor = 0; }
+        std::optional<float> GetMasterSoundTime(NIS::StreamInstance&, uint32_t) override { return cursor; }
         std::optional<float> cursor;
     };
     run.Run("nis_stop()");

@@ -182,7 +182,7 @@ TEST(MatchFunctions, OfTheConsoleChangeNothingInTheSimulation)
         MatchRun run;
         EXPECT_TRUE(run.StartSkirmish());
         ScriptState console(allLibraries);
-        std::vector<std::uint32_t> checksums;
+        std::vector<uint32_t> checksums;
         for (int i = 0; i < 200; ++i)
         {
             if (withConsole)
@@ -288,7 +288,7 @@ TEST(MissionScripts, EndWithTheirErrorsAndTheMatchCanGoOn)
         run.GetMatch().SetPaused(false, true);
     }
     EXPECT_EQ(run.GetMissionScript().GetType("reached"), LuaConfig::Nil);
-    const std::uint32_t frame = run.GetMatch().GetCurrentFrame();
+    const uint32_t frame = run.GetMatch().GetCurrentFrame();
     run.Play(5);
     EXPECT_EQ(run.GetMatch().GetCurrentFrame(), frame + 5);
 }

@@ -67,7 +67,7 @@ public:
     }
 
     /// Against a computer player; on larger maps two teams.
-    bool StartSkirmish(const char* map = "2p_demo", std::uint32_t human = 0, std::uint32_t difficulty = 0)
+    bool StartSkirmish(const char* map = "2p_demo", uint32_t human = 0, uint32_t difficulty = 0)
     {
         GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc(map, true, -1));
         GetSetup().gameType = GameInfo::Skirmish;
@@ -76,7 +76,7 @@ public:
             GetSetup().SetOption(dbChannel("SLOC"), 1);
         }
         std::swap(GetSetup().GetPlayer(0), GetSetup().GetPlayer(human));
-        for (std::uint32_t i = 0; i < GetSetup().GetPlayerCount(); ++i)
+        for (uint32_t i = 0; i < GetSetup().GetPlayerCount(); ++i)
         {
             GetSetup().GetPlayer(i).raceName = i % 2 ? "axis" : "allies";
             GetSetup().GetPlayer(i).team = i % 2;

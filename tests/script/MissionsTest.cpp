@@ -69,7 +69,7 @@ TEST_P(Missions, HaveMoreEnemiesForExperts)
         run.Run("Vesk_DoString([[if Wave then Wave() end]])");
         return World::Current()->GetPlayerManager().GetPlayerAt(1)->GetSquads().size();
     };
-    const std::size_t easy = countEnemies(0);
+    const size_t easy = countEnemies(0);
     EXPECT_GT(countEnemies(3), easy);
 }
 
@@ -104,7 +104,7 @@ TEST(Mission, SavedInTheMiddleItEndsWithItsMedal)
     ASSERT_TRUE(run.StartMission("m1"));
     run.Run("Misc_AIControlLocalPlayer()");
     run.Play(400);
-    const std::uint32_t frame = run.GetMatch().GetCurrentFrame();
+    const uint32_t frame = run.GetMatch().GetCurrentFrame();
     run.Run("saved = save('Half time')");
     run.Play(100);
 
@@ -290,7 +290,7 @@ TEST(Mission, TheNightRaidBeginsInTheDark)
 
 TEST(Mission, TheWavesOfTheOperationComeForTheHumansOnEitherBank)
 {
-    for (const std::uint32_t human : {0u, 1u})
+    for (const uint32_t human : {0u, 1u})
     {
         MatchRun run;
         ASSERT_TRUE(run.StartSkirmish("4p_wall", human));

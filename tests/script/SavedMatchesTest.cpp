@@ -10,9 +10,9 @@
 namespace
 {
 /// After each frame of the simulation.
-std::vector<std::uint32_t> GetChecksums(MatchRun& run, int frames)
+std::vector<uint32_t> GetChecksums(MatchRun& run, int frames)
 {
-    std::vector<std::uint32_t> checksums;
+    std::vector<uint32_t> checksums;
     for (int i = 0; i < frames; ++i)
     {
         run.Play(1);
@@ -50,17 +50,17 @@ TEST_P(SavedMissions, LetTheGuardsSleep)
     ASSERT_TRUE(run.StartMission(GetParam()));
     run.Play(40 * World::FramesPerSecond);
     std::vector<ScenarioDesc> saved;
-    std::vector<std::uint32_t> wentOn;
+    std::vector<uint32_t> wentOn;
     for (int i = 0; i < saves; ++i)
     {
         saved.push_back(Save());
         wentOn.push_back(GetChecksums(run, 1).front());
     }
-    const std::vector<std::uint32_t> later = GetChecksums(run, frames);
+    const std::vector<uint32_t> later = GetChecksums(run, frames);
     wentOn.insert(wentOn.end(), later.begin(), later.end());
     for (int i = 0; i < saves; ++i)
     {
-        Load(run, saved[std::size_t(i)]);
+        Load(run, saved[size_t(i)]);
         EXPECT_EQ(GetChecksums(run, frames), std::vector(wentOn.begin() + i, wentOn.begin() + i + frames))
             << i << " frames later";
     }
@@ -69,20 +69,20 @@ TEST_P(SavedMissions, LetTheGuardsSleep)
 TEST(SavedMatch, HoldsTheOrdersThatWaitForTheNextFrame)
 {
     MatchRun run;
-    constexpr std::uint32_t expert = 3; // easy ones give no orders for minutes
+    constexpr uint32_t expert = 3; // easy ones give no orders for minutes
     ASSERT_TRUE(run.StartSkirmish("4p_demo", 0, expert));
     run.Play(30 * World::FramesPerSecond);
     const SimulationController& controller = *run.GetMatch().GetController();
-    const std::uint32_t sent = controller.GetCommandsSent();
+    const uint32_t sent = controller.GetCommandsSent();
     ScenarioDesc saved;
-    std::vector<std::uint32_t> wentOn;
+    std::vector<uint32_t> wentOn;
     for (int i = 0; i < 100 && controller.GetCommandsSent() == sent; ++i)
     {
         saved = Save();
         wentOn = GetChecksums(run, 1);
     }
     ASSERT_GT(controller.GetCommandsSent(), sent) << "the computers have ordered nothing";
-    for (const std::uint32_t checksum : GetChecksums(run, 100))
+    for (const uint32_t checksum : GetChecksums(run, 100))
     {
         wentOn.push_back(checksum);
     }
@@ -108,14 +108,14 @@ TEST(SavedMatch, GoesOnInTheMiddleOfABattleAmongHouses)
             "end",
             false));
     }
-    const std::size_t squads = World::Current()->GetSquads().size();
+    const size_t squads = World::Current()->GetSquads().size();
     while (World::Current()->GetSquads().size() > squads * 3 / 4)
     {
         run.Play(1);
         ASSERT_LT(World::Current()->GetCurrentFrame(), 100u * World::FramesPerSecond) << "nobody falls";
     }
     const ScenarioDesc saved = Save();
-    const std::vector<std::uint32_t> wentOn = GetChecksums(run, 200);
+    const std::vector<uint32_t> wentOn = GetChecksums(run, 200);
     EXPECT_LT(World::Current()->GetSquads().size(), squads * 3 / 4) << "the battle was over";
     Load(run, saved);
     EXPECT_EQ(GetChecksums(run, 200), wentOn);

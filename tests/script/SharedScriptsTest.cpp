@@ -82,7 +82,7 @@ std::string MakeScript()
 struct Course
 {
     std::vector<std::string> answers;
-    std::vector<std::uint32_t> checksums; // of each frame
+    std::vector<uint32_t> checksums; // of each frame
 };
 
 /// A player with another language who has been in the menus for a while, and has looked around.
@@ -135,14 +135,14 @@ Course PlayMatch(bool isCampaign, bool isStrange)
     {
         MakeStrange(run);
     }
-    for (std::size_t frame = 0; frame < std::size(questions) + 10; ++frame)
+    for (size_t frame = 0; frame < std::size(questions) + 10; ++frame)
     {
         run.Play(1);
         course.checksums.push_back(World::Current()->ComputeChecksum());
     }
     LuaConfig& script = run.GetMissionScript();
     EXPECT_TRUE(script.PushTable("answers"));
-    for (std::size_t i = 1; i <= std::size(questions); ++i)
+    for (size_t i = 1; i <= std::size(questions); ++i)
     {
         script.GetString(std::to_string(i), course.answers.emplace_back("not asked"));
     }
@@ -161,7 +161,7 @@ TEST(SharedScripts, AreToldTheSameOnEveryMachine)
 {
     const Course here = PlayMatch(false, false), there = PlayMatch(false, true);
     EXPECT_EQ(here.checksums, there.checksums);
-    for (std::size_t i = 0; i < std::size(questions); ++i)
+    for (size_t i = 0; i < std::size(questions); ++i)
     {
         EXPECT_EQ(here.answers[i], there.answers[i]) << questions[i];
         EXPECT_NE(here.answers[i], "not asked") << questions[i];
@@ -173,7 +173,7 @@ TEST(SharedScripts, WouldHearSomethingElseInACampaign)
 {
     const Course here = PlayMatch(true, false), there = PlayMatch(true, true);
     EXPECT_NE(here.checksums, there.checksums);
-    for (std::size_t i = 0; i < std::size(questions); ++i)
+    for (size_t i = 0; i < std::size(questions); ++i)
     {
         EXPECT_NE(here.answers[i], there.answers[i]) << questions[i];
     }

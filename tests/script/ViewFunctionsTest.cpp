@@ -106,7 +106,7 @@ TEST(EngineFunctions, TurnSwitchesOver)
     EXPECT_EQ(FilePath::GetFileType("log:VizObjects.csv"), FilePlain);
 
     RenderConfig& config = RenderConfig::Get();
-    const std::uint32_t shrubs = config.GetShrubsDetail();
+    const uint32_t shrubs = config.GetShrubsDetail();
     run.Run("shrubs_detail_toggle()");
     EXPECT_NE(config.GetShrubsDetail(), shrubs);
     run.Run("shrubs_detail_toggle('LOW')"); // no such word

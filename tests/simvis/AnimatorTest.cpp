@@ -195,8 +195,8 @@ TEST_F(Animator, TheFirstListenerThatStartsAnActionAnswersAndAllHearOfIt)
     struct Recorder : AnimatorDispatchListener
     {
         using Matrix = const Math::Matrix43f*;
-        int StartAction(VisualId, Visual*, dca::Key, std::uint8_t, float, Matrix) override { return 77; }
-        void ActionStarted(VisualId, Visual*, dca::Key, std::uint8_t, int id) override { ids.push_back(id); }
+        int StartAction(VisualId, Visual*, dca::Key, uint8_t, float, Matrix) override { return 77; }
+        void ActionStarted(VisualId, Visual*, dca::Key, uint8_t, int id) override { ids.push_back(id); }
         void Update(float) override {}
         void EndFrame() override {}
         void VisualAdded(VisualId, Visual*, const char*) override {}

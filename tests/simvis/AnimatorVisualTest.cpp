@@ -120,7 +120,7 @@ TEST_F(Visuals, CommandsChangeHowItIsDrawnAndBack)
     const struct
     {
         dca::Command on, off;
-        std::int32_t id;
+        int32_t id;
     } cases[] = {{MakeCommand("animator_highlight", {"on", "1", "2", "3", "4", "5", "6"}),
                   MakeCommand("animator_highlight", {"off"}), HighlightOverrideId},
                  {MakeCommand("animator_camouflage", {"true"}), MakeCommand("animator_camouflage", {"false"}),
@@ -220,18 +220,18 @@ TEST_F(Visuals, WorkersComeToTheSamePictureAsTheMainThread)
             man->SetVariable(dca::GetKey("Speed"), float(i % 7), false);
             if (i % 3 > 0) // several ride on one
             {
-                Mount(man, animators[std::size_t(i / 6 * 6)]);
+                Mount(man, animators[size_t(i / 6 * 6)]);
             }
         }
         Show();
-        for (std::size_t i = 0; i < 20; ++i) // two on one hand
+        for (size_t i = 0; i < 20; ++i) // two on one hand
         {
             animators.push_back(Factory().CreateAnimator("art\\models\\glove", At({0, 0, 20}), 0));
             Mount(animators.back(), animators[i / 2 * 3], "wear");
         }
         for (int frame = 0; frame < 12; ++frame)
         {
-            for (std::size_t i = 0; i < 60; i += 3) // in and out of the nearest level of detail
+            for (size_t i = 0; i < 60; i += 3) // in and out of the nearest level of detail
             {
                 Move(animators[i], {float(frame) / 4, 0, float(frame % 4 < 2 ? 20 + i : 5)});
                 animators[i]->SetState(dca::GetKey("Posture"), dca::GetKey(frame % 3 ? "aim" : "dead"), 0);

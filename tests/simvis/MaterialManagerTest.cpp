@@ -48,7 +48,7 @@ TEST_F(Materials, TheGroundMayGetNewOnesAtAnyTime)
     EXPECT_EQ(GetContact(fall, wood, 0, true), "");
     const int grass = ground.AddMaterial("grass");
     EXPECT_EQ(GetContact(fall, wood, grass, true), "fall_wood_grass");
-    const std::uint8_t sand = ground.AddMaterial("sand");
+    const uint8_t sand = ground.AddMaterial("sand");
     EXPECT_EQ(GetContact(fall, wood, sand, true), "fall_wood_sand");
     EXPECT_EQ(GetContact(fall, wood, Dirt::TerrainMaterial::None, true), "");
 

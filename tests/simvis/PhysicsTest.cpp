@@ -65,7 +65,7 @@ protected:
         HavokPhy::QuitHavokSystem();
     }
 
-    void Restart(std::uint32_t quality)
+    void Restart(uint32_t quality)
     {
         view.reset();
         SimVis_Shutdown();
@@ -83,7 +83,7 @@ protected:
         Phy::BluePrintIO::Save(out, bodies);
     }
 
-    static void SetQuality(std::uint32_t quality) { SystemConfig::SetSetting(KeyOf("Physics"), quality); }
+    static void SetQuality(uint32_t quality) { SystemConfig::SetSetting(KeyOf("Physics"), quality); }
 
     static void Run(float seconds)
     {
@@ -120,7 +120,7 @@ protected:
     {
         const ra::RenderModelInstance& instance = visual.GetInstance();
         return instance.GetVisibleParts().Get(
-            std::uint32_t(ra::FindSubMeshByName(instance.GetModel().GetRootMesh(), "arm")));
+            uint32_t(ra::FindSubMeshByName(instance.GetModel().GetRootMesh(), "arm")));
     }
 
     static AnimatorVisual& Newest()
@@ -168,7 +168,7 @@ TEST_F(VisualPhysics, KeyframedBodiesKeepPaceThroughUnevenFramesAndPauses)
         AnimatorVisual& visual = MakeScenery({-5, 0, 30});
         Run(0.2f);
         float x = -5, furthestAhead = 0, furthestBehind = 0;
-        for (std::size_t frame = 0; x < 5; ++frame)
+        for (size_t frame = 0; x < 5; ++frame)
         {
             const float seconds = frames[frame % frames.size()];
             visual.SetTransform(At({x += speed * seconds, 0, 30}));
@@ -433,7 +433,7 @@ TEST_F(VisualPhysics, TheQualityFollowsTheSettingUnlessTheMatchBeganWithout)
     EXPECT_LT(Body(visual, "pelvis")->GetPosition().y, 0);
     EXPECT_EQ(GetPhysicsSpecLevel(), 3u);
     EXPECT_EQ(GamePhy::GetWorld()->GetMaxPhantoms(),
-              std::size_t(GamePhy::GetWorld()->GetGlobals().specs[3].numAllowedPhantoms));
+              size_t(GamePhy::GetWorld()->GetGlobals().specs[3].numAllowedPhantoms));
 
     Restart(0);
     SetQuality(3);
@@ -529,7 +529,7 @@ TEST_F(VisualPhysics, ACraterWakesWhatSleepsAboveIt)
 
 TEST_F(VisualPhysics, FiftyMatchesLeaveNothingBehind)
 {
-    std::vector<std::uint32_t> bytes;
+    std::vector<uint32_t> bytes;
     for (int match = 0; match < 50; ++match)
     {
         Do(MakeScenery({0, 0, 20}), "fall");
@@ -540,7 +540,7 @@ TEST_F(VisualPhysics, FiftyMatchesLeaveNothingBehind)
         view.reset();
         SimVis_Shutdown();
         EXPECT_FALSE(log.Contains("world quit with"));
-        std::uint32_t most;
+        uint32_t most;
         MemPoolSize(MemPoolShared("HavokMemPool"), bytes.emplace_back(), most);
         Restart(2);
     }

@@ -17,8 +17,8 @@
 namespace
 {
 
-constexpr std::uint32_t OddCounts[] = {0,       1,          2,          0xFF,       0x100,      0xFFFF,
-                                       0x10000, 0x01000000, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFE, 0xFFFFFFFF};
+constexpr uint32_t OddCounts[] = {0,       1,          2,          0xFF,       0x100,      0xFFFF,
+                                  0x10000, 0x01000000, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFE, 0xFFFFFFFF};
 constexpr float OddFloats[] = {0, -1, 1e-30f, 1e6f, 1e30f, -1e30f, 3e38f, INFINITY, NAN};
 constexpr std::string_view OddNumbers[] = {
     "0",           "-1",   "0.0001", "255",   "65536", "2147483647",          "4294967295",
@@ -41,14 +41,14 @@ void FailOnFatal(const dbRecord& record, void*)
     }
 }
 
-bool LooksLikeFloat(const std::uint8_t* bytes)
+bool LooksLikeFloat(const uint8_t* bytes)
 {
     float number;
     std::memcpy(&number, bytes, sizeof number);
     return std::abs(number) > 0.005f && std::abs(number) < 5000;
 }
 
-bool LooksLikeCount(const std::uint8_t* bytes)
+bool LooksLikeCount(const uint8_t* bytes)
 {
     return bytes[0] != 0 && bytes[2] == 0 && bytes[3] == 0;
 }
@@ -58,9 +58,9 @@ std::vector<std::string_view> FindValues(std::string_view text)
 {
     const auto isInWord = [](unsigned char c) { return std::isalnum(c) || c == '_' || c == '.'; };
     std::vector<std::string_view> values;
-    for (std::size_t at = 0; at < text.size();)
+    for (size_t at = 0; at < text.size();)
     {
-        std::size_t end = at + 1;
+        size_t end = at + 1;
         if (text[at] == '"')
         {
             end = std::min(text.find_first_of("\"\n", end), text.size() - 1) + 1;
@@ -80,7 +80,7 @@ std::vector<std::string_view> FindValues(std::string_view text)
 
 }
 
-Mutator::Mutator() : mState(std::uint64_t(GetSetting("HVN_SEED")) << 32)
+Mutator::Mutator() : mState(uint64_t(GetSetting("HVN_SEED")) << 32)
 {
     dbSinkAdd(FailOnFatal, this);
 }
@@ -95,19 +95,19 @@ int Mutator::Rounds(int usual)
     return usual * int(std::max(GetSetting("HVN_ROUNDS"), 1L));
 }
 
-std::size_t Mutator::Pick(std::size_t count)
+size_t Mutator::Pick(size_t count)
 {
     mState = mState * 6364136223846793005u + 1442695040888963407u;
     return count ? (mState >> 33) % count : 0;
 }
 
-void Mutator::OverwriteInPlace(std::uint8_t* bytes, std::size_t from, std::size_t to)
+void Mutator::OverwriteInPlace(uint8_t* bytes, size_t from, size_t to)
 {
-    for (std::size_t changes = Pick(2) ? 1 : 1 + Pick(4); changes > 0 && from < to; --changes)
+    for (size_t changes = Pick(2) ? 1 : 1 + Pick(4); changes > 0 && from < to; --changes)
     {
-        std::size_t at = from + Pick(to - from);
-        const auto seek = [&](bool (*fits)(const std::uint8_t*)) {
-            std::size_t found = at;
+        size_t at = from + Pick(to - from);
+        const auto seek = [&](bool (*fits)(const uint8_t*)) {
+            size_t found = at;
             while (found + 4 <= to && !fits(bytes + found))
             {
                 ++found;
@@ -115,18 +115,18 @@ void Mutator::OverwriteInPlace(std::uint8_t* bytes, std::size_t from, std::size_
             at = found + 4 <= to ? found : at;
         };
         const auto put = [&](const void* word) {
-            std::memmove(bytes + at, word, std::min<std::size_t>(4, to - at));
+            std::memmove(bytes + at, word, std::min<size_t>(4, to - at));
         };
         switch (Pick(8))
         {
         case 0:
-            bytes[at] ^= std::uint8_t(1 << Pick(8));
+            bytes[at] ^= uint8_t(1 << Pick(8));
             break;
         case 1:
-            bytes[at] = std::uint8_t(Pick(256));
+            bytes[at] = uint8_t(Pick(256));
             break;
         case 2:
-            bytes[at] = std::uint8_t(Pick(2) ? 0xFF : Pick(4));
+            bytes[at] = uint8_t(Pick(2) ? 0xFF : Pick(4));
             break;
         case 3:
             put(&OddCounts[Pick(std::size(OddCounts))]);
@@ -137,7 +137,7 @@ void Mutator::OverwriteInPlace(std::uint8_t* bytes, std::size_t from, std::size_
             break;
         case 5:
             seek(LooksLikeCount);
-            bytes[at] += std::uint8_t(Pick(2) ? 1 : -1);
+            bytes[at] += uint8_t(Pick(2) ? 1 : -1);
             break;
         case 6:
             seek(LooksLikeFloat);
@@ -150,14 +150,14 @@ void Mutator::OverwriteInPlace(std::uint8_t* bytes, std::size_t from, std::size_
     }
 }
 
-std::string Mutator::MutateBytes(std::string bytes, std::size_t from, std::size_t to)
+std::string Mutator::MutateBytes(std::string bytes, size_t from, size_t to)
 {
     to = std::min(to, bytes.size());
     if (from >= to)
     {
         return bytes;
     }
-    const std::size_t at = from + Pick(to - from), length = 1 + Pick(16);
+    const size_t at = from + Pick(to - from), length = 1 + Pick(16);
     switch (Pick(16))
     {
     case 0:
@@ -173,19 +173,18 @@ std::string Mutator::MutateBytes(std::string bytes, std::size_t from, std::size_
 
 std::string Mutator::OverwriteChunk(const std::string& file)
 {
-    constexpr std::size_t headSize = 20, idAt = 4, sizeAt = 12, nameSizeAt = 16;
-    const auto read = [&](std::size_t at) {
-        std::uint32_t number;
+    constexpr size_t headSize = 20, idAt = 4, sizeAt = 12, nameSizeAt = 16;
+    const auto read = [&](size_t at) {
+        uint32_t number;
         std::memcpy(&number, &file[at], sizeof number);
         return number;
     };
-    std::map<std::string, std::vector<std::pair<std::size_t, std::size_t>>>
-        bodies; // by id of folder and chunk
+    std::map<std::string, std::vector<std::pair<size_t, size_t>>> bodies; // by id of folder and chunk
     std::string folder;
-    for (std::size_t at = std::min(file.find("FOLD"), file.find("DATA")); at + headSize <= file.size();)
+    for (size_t at = std::min(file.find("FOLD"), file.find("DATA")); at + headSize <= file.size();)
     {
         const std::string id = file.substr(at + idAt, 4);
-        const std::size_t body = at + headSize + read(at + nameSizeAt), size = read(at + sizeAt);
+        const size_t body = at + headSize + read(at + nameSizeAt), size = read(at + sizeAt);
         const bool isFolder = file.compare(at, 4, "FOLD") == 0;
         if (isFolder)
         {
@@ -202,16 +201,16 @@ std::string Mutator::OverwriteChunk(const std::string& file)
     {
         return file;
     }
-    const auto& alike = std::next(bodies.begin(), std::ptrdiff_t(Pick(bodies.size())))->second;
+    const auto& alike = std::next(bodies.begin(), ptrdiff_t(Pick(bodies.size())))->second;
     const auto [from, to] = alike[Pick(alike.size())];
     return Overwrite(file, from, Pick(2) ? std::min(to, from + 64) : to); // counts and sizes come first
 }
 
 std::string Mutator::MutateText(std::string text)
 {
-    for (std::size_t changes = 1 + Pick(3); changes > 0 && !text.empty(); --changes)
+    for (size_t changes = 1 + Pick(3); changes > 0 && !text.empty(); --changes)
     {
-        const std::size_t kind = Pick(12);
+        const size_t kind = Pick(12);
         if (kind == 0)
         {
             text = Mutate(text);
@@ -241,13 +240,13 @@ void Mutator::ChangeValue(std::string& text)
     const std::string other(isNumber && Pick(4) ? OddNumbers[Pick(std::size(OddNumbers))]
                             : isWord || Pick(2) ? values[Pick(values.size())]
                                                 : OddValues[Pick(std::size(OddValues))]);
-    text.replace(std::size_t(value.data() - text.data()), value.size(), other);
+    text.replace(size_t(value.data() - text.data()), value.size(), other);
 }
 
 void Mutator::ChangeLine(std::string& text)
 {
     const auto pickLineStart = [&] { return text.rfind('\n', Pick(text.size())) + 1; };
-    const std::size_t start = pickLineStart();
+    const size_t start = pickLineStart();
     const std::string line = text.substr(start, std::min(text.find('\n', start), text.size()) + 1 - start);
     if (Pick(2))
     {

@@ -13,7 +13,7 @@
 class Mutator
 {
 public:
-    static constexpr std::size_t End = std::string::npos;
+    static constexpr size_t End = std::string::npos;
 
     Mutator();
     ~Mutator();
@@ -24,19 +24,19 @@ public:
     static int Rounds(int usual);
 
     /// A random number below `count`.
-    std::size_t Pick(std::size_t count);
+    size_t Pick(size_t count);
 
     /// A few bits, bytes, counts or floats between `from` and `to` are changed. `Bytes` is a string or a
     /// vector.
-    template<class Bytes> Bytes Overwrite(Bytes bytes, std::size_t from = 0, std::size_t to = End)
+    template<class Bytes> Bytes Overwrite(Bytes bytes, size_t from = 0, size_t to = End)
     {
-        OverwriteInPlace(reinterpret_cast<std::uint8_t*>(bytes.data()), from,
+        OverwriteInPlace(reinterpret_cast<uint8_t*>(bytes.data()), from,
                          to < bytes.size() ? to : bytes.size());
         return bytes;
     }
 
     /// Mostly the same as Overwrite; now and then the copy is cut short, or loses or repeats a piece.
-    template<class Bytes> Bytes Mutate(const Bytes& good, std::size_t from = 0, std::size_t to = End)
+    template<class Bytes> Bytes Mutate(const Bytes& good, size_t from = 0, size_t to = End)
     {
         const std::string bytes = MutateBytes({good.begin(), good.end()}, from, to);
         return Bytes(bytes.begin(), bytes.end());
@@ -50,12 +50,12 @@ public:
     std::string MutateText(std::string text);
 
 private:
-    void OverwriteInPlace(std::uint8_t* bytes, std::size_t from, std::size_t to);
-    std::string MutateBytes(std::string bytes, std::size_t from, std::size_t to);
+    void OverwriteInPlace(uint8_t* bytes, size_t from, size_t to);
+    std::string MutateBytes(std::string bytes, size_t from, size_t to);
     void ChangeValue(std::string& text);
     void ChangeLine(std::string& text);
 
-    std::uint64_t mState;
+    uint64_t mState;
 };
 
 /// The whole of a file, by a path of the system. Fails the test when there is nothing to read.

@@ -26,7 +26,7 @@ public:
     LuaConfig* GetProfileConfig() override { return nullptr; }
     const KeyCombinations* FindKeyBindings(int) const override { return nullptr; }
     void SetStatGraphFileOutput(bool) override {}
-    bool SaveGame(const std::u16string&, std::uint32_t, ScenarioDesc&) override { return false; }
+    bool SaveGame(const std::u16string&, uint32_t, ScenarioDesc&) override { return false; }
     void SetScenarioRecord(const ScenarioDesc&) override {}
     bool SaveReplay(std::string&, const std::u16string&) override { return false; }
     void SaveProfile() override {}

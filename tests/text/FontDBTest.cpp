@@ -17,22 +17,22 @@ FontTypefaceTexture& Find(const char* name)
 /// Each table of a font file is as likely as any other, however small it is.
 std::string MutateFontFile(Mutator& mutator, const std::string& good)
 {
-    constexpr std::size_t headSize = 12, entrySize = 16, offsetAt = 8;
-    const auto read = [&](std::size_t at) {
-        std::size_t number = 0;
-        for (std::size_t i = at; i < at + 4; ++i)
+    constexpr size_t headSize = 12, entrySize = 16, offsetAt = 8;
+    const auto read = [&](size_t at) {
+        size_t number = 0;
+        for (size_t i = at; i < at + 4; ++i)
         {
-            number = number << 8 | std::uint8_t(good[i]);
+            number = number << 8 | uint8_t(good[i]);
         }
         return number;
     };
-    const std::size_t table = mutator.Pick(std::uint8_t(good[5]) + 1u);
+    const size_t table = mutator.Pick(uint8_t(good[5]) + 1u);
     if (table == 0)
     {
         return mutator.Mutate(good, 0, 300);
     }
-    const std::size_t entry = headSize + (table - 1) * entrySize, start = read(entry + offsetAt);
-    return mutator.Overwrite(good, start, start + std::min<std::size_t>(read(entry + offsetAt + 4), 100));
+    const size_t entry = headSize + (table - 1) * entrySize, start = read(entry + offsetAt);
+    return mutator.Overwrite(good, start, start + std::min<size_t>(read(entry + offsetAt + 4), 100));
 }
 
 TEST_F(FontTest, RefusesBrokenDescriptions)

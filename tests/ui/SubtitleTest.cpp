@@ -32,7 +32,7 @@ TEST(Subtitles, BrokenFilesGiveWhatStandsBeforeTheFault)
                  "Subtitles = { " + Entry("first", 1) + "{ LocID = 'x' }, " + Entry("never", 4) + "}");
     folder.Write("none.lua", "Titles = {}");
     const Fault::TestLog log;
-    const std::pair<const char*, std::size_t> expected[] = {
+    const std::pair<const char*, size_t> expected[] = {
         {"half.lua", 1}, {"none.lua", 0}, {"missing.lua", 0}, {"", 0}};
     for (const auto& [file, count] : expected)
     {

@@ -294,7 +294,9 @@ TEST_F(Catalogue, AMutatedBlueprintIsRefusedOrPlayedWith)
     for (const auto& entry : std::filesystem::recursive_directory_iterator(files.path + "/Attrib"))
     {
         if (entry.is_regular_file())
+        {
             blueprints.push_back(entry.path().lexically_relative(files.path));
+        }
     }
     std::ranges::sort(blueprints);
     const Fault::TestLog log;
@@ -312,7 +314,9 @@ TEST_F(Catalogue, AMutatedBlueprintIsRefusedOrPlayedWith)
         if (ModInterface::i()->Initialize(u"OstraHvn", {}, false))
         {
             if (const std::unique_ptr<Match> match = Load(GetManager().FindScenarioDesc(-1, "field")))
+            {
                 played += !match->Play(200).empty();
+            }
         }
         files.Write(name, good);
     }

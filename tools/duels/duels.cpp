@@ -26,9 +26,13 @@ struct Army
     {
         std::string name;
         if (rifles)
+        {
             name += Fault::Format("%u rifles", uint32_t(rifles));
+        }
         if (tanks)
+        {
             name += Fault::Format("%s%u tank%s", rifles ? ", " : "", uint32_t(tanks), tanks > 1 ? "s" : "");
+        }
         return name;
     }
 };
@@ -93,7 +97,9 @@ struct Duel
             for (float x = -70; x < 70; x += 7)
             {
                 for (float z = -42; z < 42; z += 7)
+                {
                     match.AddEntity("ebps\\halvorn\\oak", -1, x + Number(-3, 3), z + Number(-3, 3));
+                }
             }
         }
         if (place == Place::Village)
@@ -103,7 +109,9 @@ struct Duel
                 for (float z = -36; z <= 36; z += 18)
                 {
                     if (Number(0, 1) < 0.8f)
+                    {
                         match.AddEntity("ebps\\halvorn\\house", -1, x + Number(-3, 3), z + Number(-3, 3));
+                    }
                 }
             }
         }
@@ -132,7 +140,9 @@ struct Duel
         for (Squad* own : match.GetPlayer(side)->GetSquads())
         {
             if (!squad || own == squad)
+            {
                 receivers.push_back(own);
+            }
         }
         match.Command(kind, match.GetPlayer(side), receivers, Bytes(place.x, place.y));
     }
@@ -144,7 +154,9 @@ struct Duel
         for (Squad* squad : squads)
         {
             if (squad->Empty())
+            {
                 continue;
+            }
             const Flat::Vec place = Flat::Of(squad->GetEntities().front()->GetPosition());
             const Entity* nearest = nullptr;
             for (const Entity* enemy : match.GetPlayer(1 - side)->GetEntities())
@@ -152,19 +164,27 @@ struct Duel
                 if (enemy->IsAlive() &&
                     (!nearest || Flat::Distance(place, Flat::Of(enemy->GetPosition())) <
                                      Flat::Distance(place, Flat::Of(nearest->GetPosition()))))
+                {
                     nearest = enemy;
+                }
             }
             if (!nearest)
+            {
                 continue;
+            }
             const Flat::Vec away = Flat::Sub(place, Flat::Of(nearest->GetPosition()));
             const Entity& leader = *squad->GetEntities().front();
             const float reach = leader.GetController()->Get<CombatExt>()->GetRange() * 0.8f;
             const ::Order* now = squad->GetController()->GetOrders().GetCurrent();
             if (Flat::Length(away) < reach)
+            {
                 Order(StandardCommand::Move, side, squad,
                       Flat::Add(place, Flat::Scale(Flat::Normalised(away, {0, 1}), 8)));
+            }
             else if (!now || now->kind == ::Order::Move)
+            {
                 Order(StandardCommand::AttackMove, side, squad, home[1 - side]);
+            }
         }
     }
 
@@ -174,7 +194,9 @@ struct Duel
         for (const Entity* entity : match.GetPlayer(side)->GetEntities())
         {
             if (!entity->IsAlive() || !entity->GetSquad())
+            {
                 continue;
+            }
             const SquadBag& bag = entity->GetSquad()->GetBlueprint()->QueryBag<SquadBag>();
             value +=
                 float(bag.cost) / float(bag.members[0].second) * entity->GetHealth() / entity->GetMaxHealth();
@@ -189,18 +211,26 @@ struct Duel
         for (int side = 0; side < 2; ++side)
         {
             if (tactics[side] == Tactics::Attack)
+            {
                 Order(StandardCommand::AttackMove, side, nullptr, home[1 - side]);
+            }
         }
         for (int second = 0; second < MaxSeconds; ++second)
         {
             if (GetValue(0) <= 0 || GetValue(1) <= 0)
+            {
                 break;
+            }
             for (int side = 0; side < 2; ++side)
             {
                 if (tactics[side] == Tactics::DrawBack)
+                {
                     DrawBack(side);
+                }
                 else if (tactics[side] == Tactics::Attack && second % 30 == 29)
+                {
                     Order(StandardCommand::AttackMove, side, nullptr, home[1 - side]);
+                }
             }
             match.RunSeconds(1);
         }
@@ -242,9 +272,13 @@ int main(int argc, char** argv)
     for (const Place place : {Place::Open, Place::Woods, Place::Village, Place::Ford})
     {
         if (argc > 2 && PlaceNames[int(place)] != std::string(argv[2]))
+        {
             continue;
+        }
         for (const auto& [first, second] : pairs)
+        {
             Compare(place, first, Tactics::Attack, second, Tactics::Attack, count);
+        }
         Compare(place, {8, 0}, Tactics::Hold, {0, 4}, Tactics::Attack, count);
         Compare(place, {8, 0}, Tactics::Attack, {0, 4}, Tactics::Hold, count);
         Compare(place, {8, 0}, Tactics::Attack, {0, 4}, Tactics::DrawBack, count);

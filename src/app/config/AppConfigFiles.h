@@ -13,7 +13,7 @@
 class AppConfigFiles
 {
 public:
-    static constexpr std::size_t MaxLanguage = 63;
+    static constexpr size_t MaxLanguage = 63;
 
     /// Reads them all and moves the user's folder. False, with nothing left behind, when the first two can't
     /// be used.

@@ -26,7 +26,7 @@ struct LevelTable
     int GetLast() const { return int(levels.size()) - 1; }
 
     /// A value inside the table that a device of this level can do.
-    std::int32_t Limit(std::int32_t value, int level) const
+    int32_t Limit(int32_t value, int level) const
     {
         if (levels.empty())
         {
@@ -34,7 +34,7 @@ struct LevelTable
         }
         const int cheapEnd = isCheapEndHigh ? GetLast() : 0;
         int limited = std::clamp(value, 0, GetLast());
-        while (levels[std::size_t(limited)] > level && limited != cheapEnd)
+        while (levels[size_t(limited)] > level && limited != cheapEnd)
         {
             limited += isCheapEndHigh ? 1 : -1;
         }
@@ -89,7 +89,7 @@ bool CanScar(const sp::DeviceInfo& device)
     return device.GetCapability("EnableObjectScarring", 1) != 0;
 }
 
-std::uint32_t RoundUpTo16(std::uint32_t megabytes)
+uint32_t RoundUpTo16(uint32_t megabytes)
 {
     return (megabytes + 15) / 16 * 16;
 }
@@ -116,15 +116,15 @@ GraphicsSettings GraphicsSettings::ReadCurrent(const sp::DeviceInfo& device)
     const int level = GetBestClass(device);
     for (Setting setting = first; setting < SettingCount; ++setting)
     {
-        const std::uint32_t stored = SystemConfig::GetSetting(GetKey(setting));
-        std::int32_t value = GetLevels(setting).Limit(std::int32_t(stored), level);
+        const uint32_t stored = SystemConfig::GetSetting(GetKey(setting));
+        int32_t value = GetLevels(setting).Limit(int32_t(stored), level);
         if (setting == ObjectScarring && !CanScar(device))
         {
             value = 0;
         }
-        if (std::uint32_t(value) != stored && stored != SystemConfig::NoValue)
+        if (uint32_t(value) != stored && stored != SystemConfig::NoValue)
         {
-            SystemConfig::SetSetting(GetKey(setting), std::uint32_t(value));
+            SystemConfig::SetSetting(GetKey(setting), uint32_t(value));
         }
         settings[setting] = value;
     }
@@ -133,10 +133,10 @@ GraphicsSettings GraphicsSettings::ReadCurrent(const sp::DeviceInfo& device)
 
 void GraphicsSettings::Store() const
 {
-    std::vector<std::pair<Dictionary::Key, std::uint32_t>> list;
+    std::vector<std::pair<Dictionary::Key, uint32_t>> list;
     for (Setting setting = first; setting < SettingCount; ++setting)
     {
-        list.emplace_back(GetKey(setting), std::uint32_t((*this)[setting]));
+        list.emplace_back(GetKey(setting), uint32_t((*this)[setting]));
     }
     SystemConfig::SetSetting(list);
 }
@@ -149,7 +149,7 @@ int GraphicsSettings::RequiredLevel(const sp::DeviceInfo& device) const
         if (const LevelTable& table = GetLevels(setting); !table.levels.empty())
         {
             const int value = std::clamp((*this)[setting], 0, table.GetLast());
-            required = std::max(required, table.levels[std::size_t(value)]);
+            required = std::max(required, table.levels[size_t(value)]);
         }
     }
     const int best = GetBestClass(device);
@@ -233,8 +233,8 @@ const sp::DeviceInfo* GraphicsSetup::ChooseDevice(GraphicsSettings& out,
         return nullptr;
     }
 
-    const std::uint32_t memory = RoundUpTo16(machine.memoryMB);
-    const std::uint32_t videoMemory = RoundUpTo16(std::uint32_t(std::max(device->videoMemoryMB, 0)));
+    const uint32_t memory = RoundUpTo16(machine.memoryMB);
+    const uint32_t videoMemory = RoundUpTo16(uint32_t(std::max(device->videoMemoryMB, 0)));
     const int speed = std::clamp(device->tier, 1, 5) - 1;
     const int level = device->featureLevel;
     const int isLevel4 = level >= 4;

@@ -40,8 +40,8 @@ struct GraphicsSettings
 
     static Dictionary::Key GetKey(Setting setting);
 
-    std::int32_t& operator[](Setting setting) { return values[std::size_t(setting)]; }
-    std::int32_t operator[](Setting setting) const { return values[std::size_t(setting)]; }
+    int32_t& operator[](Setting setting) { return values[size_t(setting)]; }
+    int32_t operator[](Setting setting) const { return values[size_t(setting)]; }
 
     /// Steps every value towards the cheap end until a device of this level can do it.
     void ApplyDefaults(int featureLevel);
@@ -56,13 +56,13 @@ struct GraphicsSettings
     /// The detail of models may differ by 2, which no slider shows.
     bool Equal(const GraphicsSettings& other) const;
 
-    std::array<std::int32_t, SettingCount> values{};
+    std::array<int32_t, SettingCount> values{};
 };
 
 /// A resolution that the player can choose.
 struct DisplayModeChoice
 {
-    std::uint32_t width, height;
+    uint32_t width, height;
     bool isWide; // 16:10 or wider
 
     /// Of the render device, the largest first; none without a device.
@@ -75,7 +75,7 @@ namespace GraphicsSetup
 /// What the choice rests on.
 struct Machine
 {
-    std::uint32_t memoryMB;
+    uint32_t memoryMB;
     bool hasVideoMemoryHotfix; // one old system reports more video memory than it can use
 
     static Machine Measure();

@@ -104,7 +104,7 @@ bool PlayerProfileMan::SelectProfile(std::u16string_view name, std::string_view 
         return true;
     }
     const int index = FindName(name);
-    return index >= 0 && ActivateProfile(std::u16string(mNames[std::size_t(index)]), saveFolder);
+    return index >= 0 && ActivateProfile(std::u16string(mNames[size_t(index)]), saveFolder);
 }
 
 bool PlayerProfileMan::ActivateProfile(const std::u16string& name, std::string_view saveFolder)
@@ -175,7 +175,7 @@ bool PlayerProfileMan::RenameProfile(std::u16string_view name, std::string_view 
     }
     SaveProfile();
     ReleaseProfile();
-    mNames[std::size_t(index)] = newName;
+    mNames[size_t(index)] = newName;
     return ActivateProfile(newName, saveFolder);
 }
 
@@ -195,7 +195,7 @@ void PlayerProfileMan::StoreProfileName(ConfigFile& file) const
     file.SetString(profileKey, mCurrent ? ToUtf8(mCurrent->name) : std::string());
 }
 
-std::vector<std::uint8_t> PlayerProfileMan::GetRewards()
+std::vector<uint8_t> PlayerProfileMan::GetRewards()
 {
     const Net::NetworkManager* network = Net::NetworkManager::Get();
     Net::UserInfo user;
@@ -206,14 +206,14 @@ std::vector<std::uint8_t> PlayerProfileMan::GetRewards()
     std::vector<std::string> rewards, packs;
     if (mCurrent->config.TableExists("Rewards") && mCurrent->config.PushTable("Rewards"))
     {
-        LuaReadStringList(mCurrent->config, std::to_string(std::uint64_t(user.id)), rewards);
+        LuaReadStringList(mCurrent->config, std::to_string(uint64_t(user.id)), rewards);
         mCurrent->config.PopTable();
     }
     if (const ModInterface* mod = ModInterface::i())
     {
         for (const ScenarioPackEntry& pack : mod->GetScenarioPackList())
         {
-            const std::size_t slash = pack.path.find_last_of(u"/\\");
+            const size_t slash = pack.path.find_last_of(u"/\\");
             packs.push_back(ToUtf8(std::u16string_view(pack.path).substr(slash + 1)));
         }
     }
@@ -231,15 +231,15 @@ std::vector<std::uint8_t> PlayerProfileMan::GetRewards()
 
 std::u16string PlayerProfileMan::ReadNameFile()
 {
-    std::uint8_t bytes[2 + 2 * (MaxName + 1)] = {};
+    uint8_t bytes[2 + 2 * (MaxName + 1)] = {};
     const auto file = FilePathHDRaw::UnaliasedFileOpen(GetPath(u"playername-UTF16.txt"), StreamRead);
-    const std::size_t size = file ? file->Read(bytes, sizeof(bytes)) : 0;
+    const size_t size = file ? file->Read(bytes, sizeof(bytes)) : 0;
     if (size < 2 || bytes[0] != 0xFF || bytes[1] != 0xFE)
     {
         return {};
     }
     std::u16string name;
-    for (std::size_t at = 2; at + 1 < size && (bytes[at] || bytes[at + 1]); at += 2)
+    for (size_t at = 2; at + 1 < size && (bytes[at] || bytes[at + 1]); at += 2)
     {
         name += char16_t(bytes[at] | bytes[at + 1] << 8);
     }

@@ -23,7 +23,7 @@ class ConfigFile;
 class PlayerProfileMan
 {
 public:
-    static constexpr std::size_t MaxName = 20; // UTF-16 units
+    static constexpr size_t MaxName = 20; // UTF-16 units
 
     class Observer : public ast::Observer<Observer>
     {
@@ -59,7 +59,7 @@ public:
     void RemoveObserver(Observer* observer) { mObservers.Detach(observer); }
 
     int GetProfileCount() const { return int(mNames.size()); }
-    const std::u16string& GetProfileName(int index) const { return mNames[std::size_t(index)]; }
+    const std::u16string& GetProfileName(int index) const { return mNames[size_t(index)]; }
 
     /// Letter case does not count.
     bool IsKnown(std::u16string_view name) const { return FindName(name) >= 0; }
@@ -90,7 +90,7 @@ public:
 
     /// What other players see of the rewards that the account's user has earned, as it travels to them. Empty
     /// without a current profile, or while nobody is signed in.
-    std::vector<std::uint8_t> GetRewards();
+    std::vector<uint8_t> GetRewards();
 
 private:
     int FindName(std::u16string_view name) const;

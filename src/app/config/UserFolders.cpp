@@ -24,7 +24,7 @@ struct Folder
 /// Relative folders lie in the user's one.
 std::string GetFullPath(const std::string& path)
 {
-    const std::size_t first = path.size() > 1 && path[1] == ':' ? 2 : 0;
+    const size_t first = path.size() > 1 && path[1] == ':' ? 2 : 0;
     const bool isAbsolute = first < path.size() && (path[first] == '/' || path[first] == '\\');
     return isAbsolute ? path : Fault::ToNarrow(Plat::File::GetPathUserStorage()) + path;
 }

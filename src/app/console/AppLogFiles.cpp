@@ -8,7 +8,7 @@
 
 namespace
 {
-enum File : std::size_t
+enum File : size_t
 {
     Design,
     Art,
@@ -49,7 +49,7 @@ constexpr FileText fileTexts[] = {
 
 struct Channel
 {
-    std::uint32_t id;
+    uint32_t id;
     File file;
 };
 
@@ -79,7 +79,7 @@ constexpr Channel channels[] = {
     {dbChannel("PWDB"), Actions},
 };
 
-constexpr std::uint32_t echoedChannels[] = {dbChannel("VESK"), dbChannel("AI")};
+constexpr uint32_t echoedChannels[] = {dbChannel("VESK"), dbChannel("AI")};
 
 std::unique_ptr<AppLogFiles>& TheLogs()
 {
@@ -113,7 +113,7 @@ AppLogFiles::AppLogFiles(bool isDeveloper) : mIsDeveloper(isDeveloper)
         }
         dbTraceHandlerAdd(OnTrace, this);
     }
-    for (std::uint32_t channel : echoedChannels)
+    for (uint32_t channel : echoedChannels)
     {
         dbWarningHandlerAdd(channel, EchoToConsole);
     }
@@ -121,7 +121,7 @@ AppLogFiles::AppLogFiles(bool isDeveloper) : mIsDeveloper(isDeveloper)
 
 AppLogFiles::~AppLogFiles()
 {
-    for (std::uint32_t channel : echoedChannels)
+    for (uint32_t channel : echoedChannels)
     {
         dbWarningHandlerRmv(channel, EchoToConsole);
     }
@@ -138,10 +138,10 @@ AppLogFiles::~AppLogFiles()
 const std::string& AppLogFiles::GetDesignMessage(int index) const
 {
     static const std::string none;
-    return index >= 0 && index < GetDesignMessageCount() ? mDesignMessages[std::size_t(index)] : none;
+    return index >= 0 && index < GetDesignMessageCount() ? mDesignMessages[size_t(index)] : none;
 }
 
-void AppLogFiles::OnWarning(Lines lines, std::uint32_t channel, void* user)
+void AppLogFiles::OnWarning(Lines lines, uint32_t channel, void* user)
 {
     auto& logs = *static_cast<AppLogFiles*>(user);
     const File file = std::find_if(std::begin(channels), std::end(channels), [&](const Channel& known) {
@@ -157,19 +157,19 @@ void AppLogFiles::OnWarning(Lines lines, std::uint32_t channel, void* user)
     }
     else if (file == Design)
     {
-        const std::size_t room = MaxDesignMessages - logs.mDesignMessages.size();
+        const size_t room = MaxDesignMessages - logs.mDesignMessages.size();
         const Lines kept = lines.first(std::min(room, lines.size()));
         logs.mDesignMessages.insert(logs.mDesignMessages.end(), kept.begin(), kept.end());
     }
     logs.Write(file, lines);
 }
 
-void AppLogFiles::OnTrace(Lines lines, std::uint32_t, void* user)
+void AppLogFiles::OnTrace(Lines lines, uint32_t, void* user)
 {
     static_cast<AppLogFiles*>(user)->Write(Trace, lines);
 }
 
-void AppLogFiles::EchoToConsole(Lines lines, std::uint32_t channel, void*)
+void AppLogFiles::EchoToConsole(Lines lines, uint32_t channel, void*)
 {
     if (Console* console = Console::Get())
     {
@@ -180,7 +180,7 @@ void AppLogFiles::EchoToConsole(Lines lines, std::uint32_t channel, void*)
     }
 }
 
-void AppLogFiles::Write(std::size_t file, Lines lines)
+void AppLogFiles::Write(size_t file, Lines lines)
 {
     if (!mFiles[file].IsOpen() && !Open(file))
     {
@@ -192,7 +192,7 @@ void AppLogFiles::Write(std::size_t file, Lines lines)
     }
 }
 
-bool AppLogFiles::Open(std::size_t file)
+bool AppLogFiles::Open(size_t file)
 {
     LogFile& log = mFiles[file];
     if (file == Design && !mDesignLogName)

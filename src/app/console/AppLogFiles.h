@@ -35,14 +35,14 @@ public:
 private:
     using Lines = std::span<const std::string>;
 
-    static constexpr std::size_t FileCount = 13;
-    static constexpr std::size_t MaxDesignMessages = 31;
+    static constexpr size_t FileCount = 13;
+    static constexpr size_t MaxDesignMessages = 31;
 
-    static void OnWarning(Lines lines, std::uint32_t channel, void* user);
-    static void OnTrace(Lines lines, std::uint32_t channel, void* user);
-    static void EchoToConsole(Lines lines, std::uint32_t channel, void* user);
-    void Write(std::size_t file, Lines lines);
-    bool Open(std::size_t file);
+    static void OnWarning(Lines lines, uint32_t channel, void* user);
+    static void OnTrace(Lines lines, uint32_t channel, void* user);
+    static void EchoToConsole(Lines lines, uint32_t channel, void* user);
+    void Write(size_t file, Lines lines);
+    bool Open(size_t file);
 
     bool mIsDeveloper;
     std::array<LogFile, FileCount> mFiles;

@@ -15,8 +15,8 @@ using Plat::InputEvent;
 namespace
 {
 constexpr int keyboard = 1;
-constexpr std::size_t maxPiece = 95; // letters that fit into a line of the screen
-constexpr std::size_t maxEcho = 508; // bytes
+constexpr size_t maxPiece = 95; // letters that fit into a line of the screen
+constexpr size_t maxEcho = 508; // bytes
 
 std::unique_ptr<Console>& TheConsole()
 {
@@ -35,7 +35,7 @@ bool IsControlHeld(const InputEvent& event)
                                : event.modifiers & InputEvent::Control;
 }
 
-bool IsInsideCharacter(std::u16string_view text, std::size_t at)
+bool IsInsideCharacter(std::u16string_view text, size_t at)
 {
     return at < text.size() && text[at] >= 0xDC00 && text[at] < 0xE000;
 }
@@ -44,7 +44,7 @@ bool IsInsideCharacter(std::u16string_view text, std::size_t at)
 bool Console::KeyOrder::operator()(const ComboKey& a, const ComboKey& b) const
 {
     const auto number = [](const ComboKey& combo) {
-        std::int32_t value = 0;
+        int32_t value = 0;
         for (int i = 0; i < combo.count; ++i)
         {
             value |= combo.keys[i] << (8 * i);
@@ -111,7 +111,7 @@ Console::~Console()
     dbTraceHandlerRmv(OnTrace, this);
 }
 
-void Console::OnTrace(std::span<const std::string> lines, std::uint32_t, void* user)
+void Console::OnTrace(std::span<const std::string> lines, uint32_t, void* user)
 {
     for (const std::string& line : lines)
     {
@@ -172,13 +172,13 @@ void Console::Print(std::string_view text)
     }
     while (!text.empty())
     {
-        const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
+        const size_t end = std::min(text.find_first_of("\r\n"), text.size());
         std::u16string line;
         Utf8ToWide(text.substr(0, end), line);
         std::u16string_view rest = line;
         do
         {
-            std::size_t size = std::min(rest.size(), maxPiece);
+            size_t size = std::min(rest.size(), maxPiece);
             size -= IsInsideCharacter(rest, size);
             mOutput.Add(std::u16string(rest.substr(0, size)));
             rest.remove_prefix(size);
@@ -192,13 +192,13 @@ void Console::Print(std::string_view text)
 
 std::string Console::GetPrompt() const
 {
-    return mState == GlobalState ? "]" : mStateKeys[std::size_t(mState)].name + "]";
+    return mState == GlobalState ? "]" : mStateKeys[size_t(mState)].name + "]";
 }
 
 bool Console::Execute(std::string_view command, bool inGlobalState)
 {
     const bool isGlobal = inGlobalState || mState == GlobalState;
-    LuaConfig* state = isGlobal ? GlobalLua::GetState() : mStateKeys[std::size_t(mState)].state;
+    LuaConfig* state = isGlobal ? GlobalLua::GetState() : mStateKeys[size_t(mState)].state;
     lua_State* L = state->GetLuaState();
     if (lua_gettop(L) == 0 || !lua_istable(L, -1)) // its own code is running
     {
@@ -218,7 +218,7 @@ void Console::Echo(std::string echo)
 {
     if (echo.size() >= maxEcho)
     {
-        std::size_t size = maxEcho;
+        size_t size = maxEcho;
         while ((echo[size] & 0xC0) == 0x80) // inside a character
         {
             --size;
@@ -384,7 +384,7 @@ void Console::HandleMouse(const InputEvent& event)
     {
         return;
     }
-    std::size_t position = 0;
+    size_t position = 0;
     if (FindCharacter(event.x, event.y, position))
     {
         const bool isStart = isSelectButton && event.type == InputEvent::Press && !event.repeat;
@@ -458,7 +458,7 @@ void Console::BrowseHistory(int direction)
     const bool isWrapping = mHistoryIndex < 0 && direction < 0; // down begins with the oldest
     mHistoryIndex = isWrapping ? oldest : std::clamp(mHistoryIndex + direction, 0, oldest);
     std::u16string line;
-    Utf8ToWide(mHistory[std::size_t(mHistoryIndex)], line);
+    Utf8ToWide(mHistory[size_t(mHistoryIndex)], line);
     mEditLine.SetText(line);
 }
 

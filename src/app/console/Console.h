@@ -100,9 +100,9 @@ private:
     };
 
     static constexpr int GlobalState = -1;
-    static constexpr std::size_t MaxHistory = 128;
+    static constexpr size_t MaxHistory = 128;
 
-    static void OnTrace(std::span<const std::string> lines, std::uint32_t channel, void* user);
+    static void OnTrace(std::span<const std::string> lines, uint32_t channel, void* user);
     void BindCommands(LuaConfig& state);
     void BindKey(const char* keyName, const char* command);
     void ListBindings();
@@ -121,7 +121,7 @@ private:
     // Drawing, in ConsoleDrawing.cpp. All in fractions of the screen.
     float GetLineHeight() const;
     int GetPageSize() const;
-    bool FindCharacter(float x, float y, std::size_t& position) const;
+    bool FindCharacter(float x, float y, size_t& position) const;
     void DrawBackground() const;
     void DrawEditLine() const;
     void DrawOutput() const;

@@ -53,7 +53,7 @@ int Console::GetPageSize() const
     return std::max(1, int(std::floor(openHeight / GetLineHeight())) - 2);
 }
 
-bool Console::FindCharacter(float x, float y, std::size_t& position) const
+bool Console::FindCharacter(float x, float y, size_t& position) const
 {
     const float top = mSlide - GetLineHeight();
     if (!mIsDragging && (y < top || y >= mSlide))
@@ -63,7 +63,7 @@ bool Console::FindCharacter(float x, float y, std::size_t& position) const
     std::u16string prompt;
     Utf8ToWide(GetPrompt(), prompt);
     const std::u16string line = prompt + mEditLine.GetText() + u' '; // a place behind the last character
-    std::uint32_t character = 0;
+    uint32_t character = 0;
     if (!Font::HitTestCharacter(line, MakeStyle(mFontName, top, GetLineHeight()), x, y, character) ||
         character < prompt.size())
     {
@@ -96,24 +96,23 @@ void Console::Draw(float seconds)
 
 void Console::DrawBackground() const
 {
-    DrawRectangle(1, mSlide,
-                  mState == GlobalState ? globalBackground : mStateKeys[std::size_t(mState)].colour);
+    DrawRectangle(1, mSlide, mState == GlobalState ? globalBackground : mStateKeys[size_t(mState)].colour);
 }
 
 void Console::DrawEditLine() const
 {
     std::u16string line;
     Utf8ToWide(GetPrompt(), line);
-    const auto prompt = std::uint32_t(line.size());
+    const auto prompt = uint32_t(line.size());
     line += mEditLine.GetText();
 
     TextLayoutStyle style = MakeStyle(mFontName, mSlide - GetLineHeight(), GetLineHeight());
     style.caret = std::fmod(mTime - mCursorTime, 2 * blinkTime) < blinkTime;
-    style.caretIndex = prompt + std::uint32_t(mEditLine.GetCursor());
+    style.caretIndex = prompt + uint32_t(mEditLine.GetCursor());
     style.caretTop = style.caretBottom = textColour;
     style.selection = mEditLine.HasSelection();
-    style.selectionStart = prompt + std::uint32_t(mEditLine.GetSelectionStart());
-    style.selectionEnd = prompt + std::uint32_t(mEditLine.GetSelectionEnd());
+    style.selectionStart = prompt + uint32_t(mEditLine.GetSelectionStart());
+    style.selectionEnd = prompt + uint32_t(mEditLine.GetSelectionEnd());
     style.selectionTop = style.selectionBottom = selectionColour;
     style.selectedTextTop = style.selectedTextBottom = textColour;
     style.scrollX = Font::GetCaretScroll(line, style);

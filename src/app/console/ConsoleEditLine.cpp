@@ -69,7 +69,7 @@ bool ConsoleEditLine::HandleInput(const InputEvent& event)
 void ConsoleEditLine::Insert(std::u16string_view text)
 {
     EraseSelection();
-    std::size_t size = std::min(text.size(), MaxLength - mText.size());
+    size_t size = std::min(text.size(), MaxLength - mText.size());
     if (size < text.size() && IsLowSurrogate(text[size]))
     {
         size -= size > 0;
@@ -88,7 +88,7 @@ void ConsoleEditLine::SetText(std::u16string_view text)
     Insert(text);
 }
 
-void ConsoleEditLine::SetCursor(std::size_t position, bool select)
+void ConsoleEditLine::SetCursor(size_t position, bool select)
 {
     mCursor = std::min(position, mText.size());
     if (mCursor < mText.size() && IsLowSurrogate(mText[mCursor]))
@@ -101,7 +101,7 @@ void ConsoleEditLine::SetCursor(std::size_t position, bool select)
     }
 }
 
-std::size_t ConsoleEditLine::GetPrevious(std::size_t position) const
+size_t ConsoleEditLine::GetPrevious(size_t position) const
 {
     if (position > 0)
     {
@@ -111,7 +111,7 @@ std::size_t ConsoleEditLine::GetPrevious(std::size_t position) const
     return position;
 }
 
-std::size_t ConsoleEditLine::GetNext(std::size_t position) const
+size_t ConsoleEditLine::GetNext(size_t position) const
 {
     if (position < mText.size())
     {
@@ -123,7 +123,7 @@ std::size_t ConsoleEditLine::GetNext(std::size_t position) const
 
 void ConsoleEditLine::EraseSelection()
 {
-    const std::size_t start = GetSelectionStart();
+    const size_t start = GetSelectionStart();
     mText.erase(start, GetSelectionEnd() - start);
     mCursor = mAnchor = start;
 }

@@ -10,7 +10,7 @@
 class ConsoleEditLine
 {
 public:
-    static constexpr std::size_t MaxLength = 512;
+    static constexpr size_t MaxLength = 512;
 
     /// True when the line has used the event. Keys pressed with Control enter no text.
     bool HandleInput(const Plat::InputEvent& event);
@@ -22,21 +22,21 @@ public:
     void SetText(std::u16string_view text);
 
     const std::u16string& GetText() const { return mText; }
-    std::size_t GetCursor() const { return mCursor; }
+    size_t GetCursor() const { return mCursor; }
 
     bool HasSelection() const { return mCursor != mAnchor; }
-    std::size_t GetSelectionStart() const { return mCursor < mAnchor ? mCursor : mAnchor; }
-    std::size_t GetSelectionEnd() const { return mCursor < mAnchor ? mAnchor : mCursor; }
+    size_t GetSelectionStart() const { return mCursor < mAnchor ? mCursor : mAnchor; }
+    size_t GetSelectionEnd() const { return mCursor < mAnchor ? mAnchor : mCursor; }
 
     /// Moves the cursor. Without selecting, the selection ends.
-    void SetCursor(std::size_t position, bool select);
+    void SetCursor(size_t position, bool select);
 
 private:
-    std::size_t GetPrevious(std::size_t position) const;
-    std::size_t GetNext(std::size_t position) const;
+    size_t GetPrevious(size_t position) const;
+    size_t GetNext(size_t position) const;
     void EraseSelection();
     void Move(Plat::InputKey key, bool select);
 
     std::u16string mText;
-    std::size_t mCursor = 0, mAnchor = 0; // the selection lies between them
+    size_t mCursor = 0, mAnchor = 0; // the selection lies between them
 };

@@ -33,7 +33,7 @@ void WritePoolSizes()
     }
     log.puts("address,poolname,inuse,max");
     ForEachPool([&](MemPoolHandle pool) {
-        std::uint32_t inUse = 0, max = 0;
+        uint32_t inUse = 0, max = 0;
         MemPoolSize(pool, inUse, max);
         log.Write("%8x,%s,%d,%d", static_cast<const void*>(pool), MemPoolName(pool), inUse, max);
     });

@@ -21,12 +21,12 @@ void LuaTimers::Bind(LuaConfig& state)
 
 void LuaTimers::Update()
 {
-    const std::uint32_t now = Plat::Time::GetTimeMilliseconds();
-    const std::size_t count = mTimers.size(); // those added meanwhile wait for the next frame
-    for (std::size_t i = 0; i < count; ++i)
+    const uint32_t now = Plat::Time::GetTimeMilliseconds();
+    const size_t count = mTimers.size(); // those added meanwhile wait for the next frame
+    for (size_t i = 0; i < count; ++i)
     {
         Timer& timer = mTimers[i];
-        if (timer.isDead || std::int32_t(now - timer.due) < 0) // the clock wraps
+        if (timer.isDead || int32_t(now - timer.due) < 0) // the clock wraps
         {
             continue;
         }
@@ -45,7 +45,7 @@ void LuaTimers::Add(std::string_view code, float seconds, bool repeats)
     {
         return;
     }
-    const auto interval = std::uint32_t(seconds * 1000);
+    const auto interval = uint32_t(seconds * 1000);
     mTimers.push_back({std::string(code), interval, Plat::Time::GetTimeMilliseconds() + interval, repeats});
 }
 

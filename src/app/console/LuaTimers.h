@@ -19,7 +19,7 @@
 class LuaTimers
 {
 public:
-    static constexpr std::size_t MaxCode = 256;
+    static constexpr size_t MaxCode = 256;
 
     /// Makes the functions globals of that state, in which the code runs.
     void Bind(LuaConfig& state);
@@ -31,8 +31,8 @@ private:
     struct Timer
     {
         std::string code;
-        std::uint32_t interval; // milliseconds
-        std::uint32_t due;
+        uint32_t interval; // milliseconds
+        uint32_t due;
         bool repeats;
         bool isDead = false;
     };

@@ -192,7 +192,7 @@ void LuaWatcher::Refresh(WatchedState& watched)
             const auto name = std::find(filter.names.begin(), filter.names.end(), i.GetName());
             if (name != filter.names.end())
             {
-                filter.lines[std::size_t(name - filter.names.begin())] = line;
+                filter.lines[size_t(name - filter.names.begin())] = line;
             }
         }
     }

@@ -12,7 +12,7 @@
 class LuaWatcher
 {
 public:
-    static constexpr std::size_t MaxFilters = 12;
+    static constexpr size_t MaxFilters = 12;
 
     static void Create();
     static void Destroy();

@@ -8,8 +8,8 @@
 class WideLineRing
 {
 public:
-    static constexpr std::size_t Capacity = 12288; // UTF-16 units, one of each line for its end
-    static constexpr std::size_t MaxLine = 2048;   // what a longer line has beyond that is cut off
+    static constexpr size_t Capacity = 12288; // UTF-16 units, one of each line for its end
+    static constexpr size_t MaxLine = 2048;   // what a longer line has beyond that is cut off
 
     void Add(std::u16string line);
     void Clear();
@@ -17,12 +17,9 @@ public:
     int GetCount() const { return int(mLines.size()); }
 
     /// 0 is the newest.
-    const std::u16string& GetFromEnd(int index) const
-    {
-        return mLines[mLines.size() - 1 - std::size_t(index)];
-    }
+    const std::u16string& GetFromEnd(int index) const { return mLines[mLines.size() - 1 - size_t(index)]; }
 
 private:
     std::deque<std::u16string> mLines;
-    std::size_t mUsed = 0;
+    size_t mUsed = 0;
 };

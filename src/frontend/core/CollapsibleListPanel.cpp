@@ -52,7 +52,7 @@ bool CollapsibleListPanel::AddSubItem(int id, std::unique_ptr<SubItemData> subIt
     {
         return false;
     }
-    CollapsibleListCategory& category = *mCategories[std::size_t(index)];
+    CollapsibleListCategory& category = *mCategories[size_t(index)];
     SubItemData& added = *category.subItems.emplace_back(std::move(subItem));
     added.category = &category;
     if (const int row = category.list.AddItem(""); row != UI::ListBox::LBI_Null)
@@ -73,7 +73,7 @@ void CollapsibleListPanel::SetCategoryExpanded(int id, bool isCollapsed)
     {
         return;
     }
-    CollapsibleListCategory& category = *mCategories[std::size_t(index)];
+    CollapsibleListCategory& category = *mCategories[size_t(index)];
     category.list.SetVisible(!isCollapsed);
     const float head = category.data->GetHeight(isCollapsed);
     const UI::Rect2f rows = category.list.GetRect();
@@ -84,7 +84,7 @@ void CollapsibleListPanel::SetCategoryExpanded(int id, bool isCollapsed)
 bool CollapsibleListPanel::IsCategoryCollapsed(int id) const
 {
     const int index = FindCategory(id);
-    return index >= 0 && mCategories[std::size_t(index)]->toggle.GetChecked();
+    return index >= 0 && mCategories[size_t(index)]->toggle.GetChecked();
 }
 
 bool CollapsibleListPanel::ClearCategory(int id)
@@ -94,7 +94,7 @@ bool CollapsibleListPanel::ClearCategory(int id)
     {
         return false;
     }
-    CollapsibleListCategory& category = *mCategories[std::size_t(index)];
+    CollapsibleListCategory& category = *mCategories[size_t(index)];
     category.list.DeleteAllItems();
     category.subItems.clear();
     FitSubItemList(category); // or it would open to the height of the rows that it had

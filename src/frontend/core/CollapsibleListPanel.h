@@ -56,7 +56,7 @@ struct CollapsibleListCategory
 class CollapsibleListPanel : public FrontEndPanel
 {
 public:
-    enum ToggleMode : std::uint32_t
+    enum ToggleMode : uint32_t
     {
         OneOpen = 0, // opening one closes the others
         Independent = 1,

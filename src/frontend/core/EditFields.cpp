@@ -25,8 +25,7 @@ void EditFieldTabOrder::OnTab(UI::EditText& field, bool isBackwards)
     const int index = IndexOfField(field.GetWidgetName()), count = int(mFields.size());
     for (int steps = 1; index >= 0 && steps < count; ++steps)
     {
-        const std::string& name =
-            mFields[std::size_t((index + (isBackwards ? count - steps : steps)) % count)];
+        const std::string& name = mFields[size_t((index + (isBackwards ? count - steps : steps)) % count)];
         if (UI::EditText next(mScreenName.c_str(), name.c_str()); next.IsVisible() && next.IsEnabled())
         {
             next.StartCapturing();
@@ -51,13 +50,13 @@ void EditFieldTabOrder::FocusNext()
         return;
     }
     const std::string full = std::exchange(mPending, {});
-    if (const auto next = std::size_t(IndexOfAutoField(full) + 1); next < mAutoFields.size())
+    if (const auto next = size_t(IndexOfAutoField(full) + 1); next < mAutoFields.size())
     {
         Capture(mAutoFields[next]);
     }
     else if (!mFields.empty())
     {
-        Capture(mFields[std::size_t(IndexOfField(full) + 1) % mFields.size()]);
+        Capture(mFields[size_t(IndexOfField(full) + 1) % mFields.size()]);
     }
 }
 

@@ -21,7 +21,7 @@ FEAppListener::~FEAppListener()
 void FEAppListener::FillRaceNames()
 {
     DLLSetupInterface* setup = mRaceNames.empty() ? ModInterface::i()->SetupGet() : nullptr;
-    for (std::uint32_t race = 0; setup && race < setup->GetRaceCount(); ++race)
+    for (uint32_t race = 0; setup && race < setup->GetRaceCount(); ++race)
     {
         mRaceNames.emplace(setup->GetRaceId(race), setup->GetRaceText(race));
     }

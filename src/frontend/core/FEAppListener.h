@@ -29,5 +29,5 @@ private:
 
     std::vector<LocString> mNotifications; // the oldest first
     bool mIsLoggedOutElsewhere = false;
-    std::map<std::uint8_t, LocString> mRaceNames; // by the id of the race
+    std::map<uint8_t, LocString> mRaceNames; // by the id of the race
 };

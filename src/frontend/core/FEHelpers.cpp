@@ -25,7 +25,7 @@ void SetupProductLoadingArt(BackgroundArt& art, bool allowAmberArt)
     if (allowAmberArt && isAmber)
     {
         static constexpr const char* armies[] = {"", "_brit", "_german", "_us"};
-        for (std::size_t i = 0; i < std::size(armies); ++i)
+        for (size_t i = 0; i < std::size(armies); ++i)
         {
             art[i].SetTexture(
                 Fault::Format("textures\\textures_fe\\bkg_app_loading_wide_2134x1200%s_AMBER", armies[i])
@@ -42,7 +42,7 @@ void SetupProductLoadingArt(BackgroundArt& art, bool allowAmberArt)
                       : Editions::IsPresent("kyv1")  ? 3
                                                      : 0;
     dbTimeStampedTracefAux("SetupProductLoadingArt - choosing bgArt = %d (gold=%d)", shown, int(isAmber));
-    for (std::size_t i = 0; i < art.size(); ++i)
+    for (size_t i = 0; i < art.size(); ++i)
     {
         art[i].SetVisible(int(i) == shown);
     }
@@ -55,7 +55,7 @@ namespace FEHelpers
 void BindBackgrounds(const FrontEndForm& form, BackgroundArt& art)
 {
     static constexpr const char* names[] = {"bkg_HVN", "bkg_KYV1", "bkg_KYV2", "bkg_HVNKYV1", "bkg_Qen"};
-    for (std::size_t i = 0; i < art.size(); ++i)
+    for (size_t i = 0; i < art.size(); ++i)
     {
         art[i].Bind(form.GetScreenName().c_str(), names[i]);
         art[i].Hide();
@@ -148,8 +148,8 @@ void RefreshAchievementsIfShown()
 
 // Lists -----------------------------------------------------------------------------------------------------
 
-int AddIconComboItem(UI::CustomComboBox& combo, const char* itemName, const LocString& text,
-                     std::uint64_t data, bool isIconVisible)
+int AddIconComboItem(UI::CustomComboBox& combo, const char* itemName, const LocString& text, uint64_t data,
+                     bool isIconVisible)
 {
     UI::TextLabel label;
     UI::ArtLabel icon;
@@ -165,8 +165,7 @@ int AddIconComboItem(UI::CustomComboBox& combo, const char* itemName, const LocS
     return index;
 }
 
-int AddRaceItem(UI::CustomListBox& list, const LocString& text, const std::string& flagTexture,
-                std::uint64_t data)
+int AddRaceItem(UI::CustomListBox& list, const LocString& text, const std::string& flagTexture, uint64_t data)
 {
     UI::TextLabel name;
     UI::ArtLabel flag;
@@ -186,13 +185,13 @@ int AddRaceItem(UI::CustomListBox& list, const LocString& text, const std::strin
 void ExpandNewlines(std::u16string& text)
 {
     constexpr std::u16string_view mark = u"%N%";
-    for (std::size_t at = 0; (at = text.find(mark, at)) != text.npos;)
+    for (size_t at = 0; (at = text.find(mark, at)) != text.npos;)
     {
         text.replace(at, mark.size(), u"\n");
     }
 }
 
-void TruncateText(std::size_t maxLength, std::u16string& text)
+void TruncateText(size_t maxLength, std::u16string& text)
 {
     constexpr int cutMark = 551020;
     if (text.size() > maxLength)
@@ -208,7 +207,7 @@ void TruncateText(std::size_t maxLength, std::u16string& text)
 bool CheckMatchSetup()
 {
     const GameInfo& info = GameAppData::Get()->gameInfo;
-    std::int32_t reason = 0;
+    int32_t reason = 0;
     if (info.Validate(true, reason, false) && info.ValidateWithMod(reason))
     {
         return true;

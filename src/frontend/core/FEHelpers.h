@@ -79,12 +79,12 @@ void ValidateEditText(UI::EditText& field); // keeps ASCII letters and digits
 void KeepHexDigits(UI::EditText& field);
 
 /// Adds a row of the template with "itemText" and "itemIcon"; the result is its index.
-int AddIconComboItem(UI::CustomComboBox& combo, const char* itemName, const LocString& text,
-                     std::uint64_t data, bool isIconVisible = false);
+int AddIconComboItem(UI::CustomComboBox& combo, const char* itemName, const LocString& text, uint64_t data,
+                     bool isIconVisible = false);
 
 /// Adds a row of the template with "raceName" and "raceFlag"; the result is its index.
 int AddRaceItem(UI::CustomListBox& list, const LocString& text, const std::string& flagTexture,
-                std::uint64_t data);
+                uint64_t data);
 
 // Game modes: the numbers of MatchCategory ------------------------------------------------------------------
 
@@ -92,7 +92,7 @@ struct GameMode
 {
     const char* name; // in profiles
     int id;
-    std::uint32_t operation; // ScenarioDesc::operationMapType
+    uint32_t operation; // ScenarioDesc::operationMapType
     int nameId;
     int tipTitleId, tipTextId; // -1: there are none
 };
@@ -100,11 +100,11 @@ struct GameMode
 const GameMode* FindGameMode(int mode); // null when unknown
 int GetGameModeNameId(int mode);        // -1 when unknown
 void GetGameModeTextIds(int mode, int& titleId, int& textId);
-const char* GetGameModeName(int mode);        // "" when unknown
-std::uint32_t GetGameModeOperation(int mode); // 0 when unknown
+const char* GetGameModeName(int mode);   // "" when unknown
+uint32_t GetGameModeOperation(int mode); // 0 when unknown
 
 /// The first mode that is played on maps of this operation.
-int LookupRaceValue(std::uint32_t operation);
+int LookupRaceValue(uint32_t operation);
 
 /// The item's data is the mode.
 void AddGameModeItem(int mode, UI::CustomComboBox& combo, const char* itemName);
@@ -156,8 +156,8 @@ void GetScenarioTipTexts(const ScenarioDesc& scenario, LocString& title, LocStri
 void ExpandNewlines(std::u16string& text);
 
 /// Cuts a longer text and appends the mark for cut texts.
-void TruncateText(std::size_t maxLength, std::u16string& text);
-std::u16string JoinNames(const Members& members, std::size_t maxLength);
+void TruncateText(size_t maxLength, std::u16string& text);
+std::u16string JoinNames(const Members& members, size_t maxLength);
 
 /// Says whether the player of the seat has changed his army.
 LocString GetPlayerTooltipText(bool isLocalUser, const Net::SlotInfo& player, bool isCustomised);

@@ -53,7 +53,7 @@ constexpr MatchTypeTexts matchTypes[MatchType::Count] = {{nullptr, 559078},
 DLLSetupInterface* GetSetupWithRace(int race)
 {
     DLLSetupInterface* setup = ModInterface::i() ? ModInterface::i()->SetupGet() : nullptr;
-    return setup && std::uint32_t(race) < setup->GetRaceCount() ? setup : nullptr;
+    return setup && uint32_t(race) < setup->GetRaceCount() ? setup : nullptr;
 }
 }
 
@@ -84,13 +84,13 @@ const char* GetGameModeName(int mode)
     return row ? row->name : "";
 }
 
-std::uint32_t GetGameModeOperation(int mode)
+uint32_t GetGameModeOperation(int mode)
 {
     const GameMode* row = FindGameMode(mode);
     return row ? row->operation : 0;
 }
 
-int LookupRaceValue(std::uint32_t operation)
+int LookupRaceValue(uint32_t operation)
 {
     const GameMode* found = std::ranges::find(gameModes, operation, &GameMode::operation);
     return found == std::end(gameModes) ? MatchCategory::None : found->id;
@@ -98,7 +98,7 @@ int LookupRaceValue(std::uint32_t operation)
 
 void AddGameModeItem(int mode, UI::CustomComboBox& combo, const char* itemName)
 {
-    AddIconComboItem(combo, itemName, Localizer::GetString(GetGameModeNameId(mode)), std::uint32_t(mode));
+    AddIconComboItem(combo, itemName, Localizer::GetString(GetGameModeNameId(mode)), uint32_t(mode));
 }
 
 void PopulateGameModes(UI::CustomComboBox& combo)
@@ -116,7 +116,7 @@ void PopulateGameModes(UI::CustomComboBox& combo)
                              Item{MatchCategory::Assault, "ASSAULT_OPERATION", 555184},
                              Item{MatchCategory::Skirmish, "SKIRMISH", 555181}})
     {
-        AddIconComboItem(combo, item.name, Localizer::GetString(item.text), std::uint32_t(item.mode));
+        AddIconComboItem(combo, item.name, Localizer::GetString(item.text), uint32_t(item.mode));
     }
 }
 
@@ -157,7 +157,7 @@ void PopulateMatchTypes(UI::CustomComboBox& combo)
     {
         if (MatchType::IsAutomatch(type) && IsMatchTypeAvailable(type))
         {
-            AddIconComboItem(combo, matchTypes[type].itemName, GetMatchTypeName(type), std::uint32_t(type));
+            AddIconComboItem(combo, matchTypes[type].itemName, GetMatchTypeName(type), uint32_t(type));
         }
     }
 }
@@ -180,7 +180,7 @@ int FindRaceForModeAndSide(int mode, int side)
 {
     for (int race = 0; DLLSetupInterface* setup = GetSetupWithRace(race); ++race)
     {
-        const auto index = std::uint32_t(race);
+        const auto index = uint32_t(race);
         if (setup->GetRaceSide(index) == side && IsRaceNameForKey(mode, setup->GetRaceName(index)))
         {
             return race;
@@ -199,7 +199,7 @@ std::string GetRaceName(int race)
 {
     constexpr int anyRace = 4;
     DLLSetupInterface* setup = race == anyRace ? nullptr : GetSetupWithRace(race);
-    return setup ? setup->GetRaceName(std::uint32_t(race)) : "Unknown_Race";
+    return setup ? setup->GetRaceName(uint32_t(race)) : "Unknown_Race";
 }
 
 LocString GetStatText(int side)
@@ -215,7 +215,7 @@ LocString GetRaceOrSideText(int race, bool isSideOnly)
         return GetStatText(GetSideOfArmy(race));
     }
     DLLSetupInterface* setup = GetSetupWithRace(race);
-    return setup ? setup->GetRaceText(std::uint32_t(race)) : LocString();
+    return setup ? setup->GetRaceText(uint32_t(race)) : LocString();
 }
 
 // Scenarios -------------------------------------------------------------------------------------------------

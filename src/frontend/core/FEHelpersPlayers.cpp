@@ -22,7 +22,7 @@ int GetDistance(UserId user)
 }
 }
 
-std::u16string JoinNames(const Members& members, std::size_t maxLength)
+std::u16string JoinNames(const Members& members, size_t maxLength)
 {
     constexpr int nobody = 563170;
     if (members.empty())
@@ -59,7 +59,7 @@ LocString FormatPerformanceTooltip(int players, bool useHistory, float frameMill
     {
         return Localizer::GetString(neverMeasured);
     }
-    history.resize(std::min<std::size_t>(history.size(), 3));
+    history.resize(std::min<size_t>(history.size(), 3));
     std::string rates;
     for (const float seconds : history)
     {

@@ -70,7 +70,7 @@ public:
     virtual bool IsSearchShown() const = 0;
 
     /// The type of match for the smallest arranged teams that have room for so many; 1 when there is none.
-    virtual int SmallestTeamMatchType(std::uint32_t teamSize) const = 0;
+    virtual int SmallestTeamMatchType(uint32_t teamSize) const = 0;
 
     virtual void OnCustomizeArmyChanged() = 0;
 
@@ -107,8 +107,8 @@ protected:
 class PlayerStatsRole
 {
 public:
-    virtual void SetPlayer(const std::u16string& name, std::uint32_t page) = 0;
-    virtual std::uint32_t GetPage() const = 0;
+    virtual void SetPlayer(const std::u16string& name, uint32_t page) = 0;
+    virtual uint32_t GetPage() const = 0;
 
 protected:
     ~PlayerStatsRole() = default;
@@ -118,7 +118,7 @@ protected:
 class TeamStatsRole
 {
 public:
-    virtual void SetTeam(std::uint64_t teamKey) = 0;
+    virtual void SetTeam(uint64_t teamKey) = 0;
 
 protected:
     ~TeamStatsRole() = default;

@@ -9,7 +9,7 @@
 class Presence
 {
 public:
-    enum Status : std::int32_t
+    enum Status : int32_t
     {
         Unknown = -1,
         Offline = 0,
@@ -35,16 +35,16 @@ public:
     explicit Presence(std::function<void(Status)> send) : mSend(std::move(send)) {}
 
     /// Empty for a number that is no status.
-    static LocString GetText(std::int32_t status);
+    static LocString GetText(int32_t status);
 
     void Set(Status status) { mStatus = status; }
     void Send();
     void SendIfDue();
 
 private:
-    static constexpr std::int64_t Pause = 10; // seconds
+    static constexpr int64_t Pause = 10; // seconds
 
     std::function<void(Status)> mSend;
     Status mStatus = Unknown, mSent = Unknown;
-    std::int64_t mSentAt = 0; // seconds since 1970
+    int64_t mSentAt = 0; // seconds since 1970
 };

@@ -79,7 +79,7 @@ void LuaConfigWriteStringList(std::string_view table, LuaConfig& config,
                               const std::vector<std::string>& texts)
 {
     InTable(config, table, [&] {
-        for (std::size_t i = 0; i < texts.size(); ++i)
+        for (size_t i = 0; i < texts.size(); ++i)
         {
             config.SetString(std::to_string(i + 1), texts[i]);
         }

@@ -11,7 +11,7 @@ void TwoTextWidgetPanel::AddRow(const LocString& first, const LocString& second)
     SetRowTexts(mRows.size() - 1, first, second);
 }
 
-void TwoTextWidgetPanel::SetRowTexts(std::size_t row, const LocString& first, const LocString& second)
+void TwoTextWidgetPanel::SetRowTexts(size_t row, const LocString& first, const LocString& second)
 {
     if (row < mRows.size())
     {
@@ -29,7 +29,7 @@ void TwoTextWidgetPanel::Clear()
 void ContentRadioGroup::Build(std::span<const Entry> entries)
 {
     mItems = std::vector<Item>(entries.size());
-    for (std::size_t i = 0; i < entries.size(); ++i)
+    for (size_t i = 0; i < entries.size(); ++i)
     {
         Item& item = mItems[i];
         item.button.Bind(ScreenName, entries[i].button);
@@ -57,7 +57,7 @@ void ContentRadioGroup::Choose(const Item& chosen)
 void ArmyItemPanel::BindWidgets()
 {
     BindProxy(group, (mPrefix + "grpArmyItemIcons").c_str());
-    for (std::size_t i = 0; i < items.size(); ++i)
+    for (size_t i = 0; i < items.size(); ++i)
     {
         BindProxy(items[i], (mPrefix + "Item" + std::to_string(i + 1)).c_str());
     }

@@ -19,7 +19,7 @@ public:
     void BindWidgets() override { BindProxy(mList, mListName.c_str()); }
 
     void AddRow(const LocString& first, const LocString& second);
-    void SetRowTexts(std::size_t row, const LocString& first, const LocString& second);
+    void SetRowTexts(size_t row, const LocString& first, const LocString& second);
     void Clear();
 
 private:

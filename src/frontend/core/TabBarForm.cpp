@@ -9,7 +9,7 @@ void TabBarForm::BindWidgets()
         "GameSetupTab", "ChatTab", "NewsTab", "StatsTab", "StoreTab", "AchievementsTab", "GameSavedTab"};
     for (int tab = 0; tab < TabCount; ++tab)
     {
-        UI::RadioButton& button = mTabs[std::size_t(tab)].button;
+        UI::RadioButton& button = mTabs[size_t(tab)].button;
         BindProxy(button, names[tab]);
         button.BindRadioButtonClickedByUser([this, tab](UI::RadioButton*, bool) { OnTabClicked(tab); });
     }
@@ -32,7 +32,7 @@ void TabBarForm::SetTabEnabled(int tab, bool isEnabled)
     {
         return;
     }
-    mTabs[std::size_t(tab)].button.SetEnabled(isEnabled);
+    mTabs[size_t(tab)].button.SetEnabled(isEnabled);
     if (!isEnabled && (tab == Games || tab == Chat))
     {
         (tab == Games ? mGameStatus : mChannelName).SetText({});
@@ -41,13 +41,13 @@ void TabBarForm::SetTabEnabled(int tab, bool isEnabled)
 
 bool TabBarForm::IsTabEnabled(int tab) const
 {
-    const UI::RadioButton& button = mTabs[std::size_t(tab)].button;
+    const UI::RadioButton& button = mTabs[size_t(tab)].button;
     return !button.IsBound() || button.IsEnabled();
 }
 
 void TabBarForm::SelectTab(int tab)
 {
-    Entry& entry = mTabs[std::size_t(tab)];
+    Entry& entry = mTabs[size_t(tab)];
     entry.button.SetChecked(true);
     entry.isFlashing = false;
     UI::ScreenManager::i()->StopAnimation(std::exchange(entry.flashAnimation, 0), false);
@@ -63,7 +63,7 @@ int TabBarForm::GetSelectedTab() const
 void TabBarForm::FlashTab(int tab)
 {
     UI::ScreenManager& screens = *UI::ScreenManager::i();
-    Entry& entry = mTabs[std::size_t(tab)];
+    Entry& entry = mTabs[size_t(tab)];
     if (!std::exchange(entry.isFlashing, true) && !screens.IsPlaying(entry.flashAnimation))
     {
         entry.flashAnimation =
@@ -73,7 +73,7 @@ void TabBarForm::FlashTab(int tab)
 
 void TabBarForm::SetTabText(int tab, const LocString& title, const LocString& hint)
 {
-    UI::RadioButton& button = mTabs[std::size_t(tab)].button;
+    UI::RadioButton& button = mTabs[size_t(tab)].button;
     if (!title.empty()) // else the caption of the screen file stands
     {
         button.SetText(title);

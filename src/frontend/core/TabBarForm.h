@@ -48,7 +48,7 @@ private:
     struct Entry
     {
         UI::RadioButton button;
-        std::uint32_t flashAnimation = 0;
+        uint32_t flashAnimation = 0;
         bool isFlashing = false; // until it is selected, also when the animation has ended
     };
 

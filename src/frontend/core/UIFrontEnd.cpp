@@ -174,7 +174,7 @@ void UIFrontEnd::Quit()
     GameApp::Get()->Quit(0);
 }
 
-void UIFrontEnd::ShowStartFailure(std::int32_t reason)
+void UIFrontEnd::ShowStartFailure(int32_t reason)
 {
     constexpr int title = 1400;
     FEHelpers::ShowMessage(title, FEHelpers::GetSetupErrorText(reason));
@@ -347,7 +347,7 @@ void UIFrontEnd::PlayStartupMovieList()
         return;
     }
     ConfigFile& settings = AppConfigFiles::Get()->user;
-    std::int32_t isForced = 1;
+    int32_t isForced = 1;
     settings.GetInt(forceKey, isForced);
     settings.SetInt(forceKey, 0);
     movies->SetSkippable(isForced == 0);
@@ -436,7 +436,7 @@ void UIFrontEnd::PlayMovieOfCampaign()
 void UIFrontEnd::StartGame()
 {
     GameInfo& info = GameAppData::Get()->gameInfo;
-    std::int32_t reason = 0;
+    int32_t reason = 0;
     if (!info.Validate(true, reason, false))
     {
         dbFatalfAux("UIFrontEnd::StartGame: GameInfo failed validation: %d", reason);

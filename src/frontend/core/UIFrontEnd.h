@@ -84,7 +84,7 @@ public:
     void Update(bool isActive, float seconds) override;
     void Quit() override;
     void ShowRestartingForm() override { AppRestartingForm::ShowStill(); }
-    void ShowStartFailure(std::int32_t reason) override;
+    void ShowStartFailure(int32_t reason) override;
     bool ShowCampaignEnd() override;
 
     // Requests ----------------------------------------------------------------------------------------------
@@ -143,7 +143,7 @@ public:
     /// Closes everything and the connection, too. wasUsedElsewhere: a box tells the player so.
     void LeaveToLogin(bool wasUsedElsewhere);
 
-    Stack& GetCurrentStack() { return mIsTabMode ? mTabStacks[std::size_t(mCurrentTab)] : mMainStack; }
+    Stack& GetCurrentStack() { return mIsTabMode ? mTabStacks[size_t(mCurrentTab)] : mMainStack; }
     std::string GetTopFormName();
 
     /// One screen can lie above all forms.
@@ -152,7 +152,7 @@ public:
     void ReactivateOverlay();
 
     /// The result is the number of its items; an empty one isn't shown.
-    int ShowPopupMenu(const DynamicPopupMenu& menu, std::uint32_t value = 0)
+    int ShowPopupMenu(const DynamicPopupMenu& menu, uint32_t value = 0)
     {
         return menu.Show(mPopupMenu, value);
     }
@@ -200,7 +200,7 @@ public:
     GenericPromptDialog& GetPromptDialog() { return *mPromptDialog; }
     GenericEntryDialog& GetEntryDialog() { return *mEntryDialog; }
     PlayerActionContext& GetPlayerActionContext() { return mPlayerActions; }
-    static LocString GetPresenceText(std::int32_t status) { return Presence::GetText(status); }
+    static LocString GetPresenceText(int32_t status) { return Presence::GetText(status); }
 
     /// The screen of the profiles may choose for the player: he has not chosen since he logged in.
     bool AutoSelectsProfile() const { return mAutoSelectsProfile; }

@@ -341,7 +341,7 @@ void UIFrontEnd::StartOstraOnlineTabs(EntryKind entryKind)
         const char* name = tab == 0 ? entryForms[mEntryKind] : tabForms[tab];
         if (FrontEndForm* form = name ? FindForm(name) : nullptr)
         {
-            mTabStacks[std::size_t(tab)].push_back(form);
+            mTabStacks[size_t(tab)].push_back(form);
             ShowFormScreen(*form);
             form->GetScreen()->SetHidden(true);
         }
@@ -412,7 +412,7 @@ void UIFrontEnd::ShowTabBar(bool isShown)
 
 bool UIFrontEnd::AnyTabFormShowsChat() const
 {
-    return mIsTabMode && std::ranges::any_of(mTabStacks[std::size_t(mCurrentTab)], &FrontEndForm::ShowsChat);
+    return mIsTabMode && std::ranges::any_of(mTabStacks[size_t(mCurrentTab)], &FrontEndForm::ShowsChat);
 }
 
 bool UIFrontEnd::SelectTab(int tab)
@@ -425,14 +425,14 @@ bool UIFrontEnd::SelectTab(int tab)
     {
         return false;
     }
-    for (std::size_t i = 0; i < mTabStacks.size(); ++i)
+    for (size_t i = 0; i < mTabStacks.size(); ++i)
     {
         for (FrontEndForm* form : mTabStacks[i])
         {
             form->GetScreen()->SetHidden(int(i) != tab);
         }
     }
-    for (const FrontEndForm* form : Stack(mTabStacks[std::size_t(tab)]))
+    for (const FrontEndForm* form : Stack(mTabStacks[size_t(tab)]))
     {
         ShowFormScreen(*form);
     }
@@ -452,7 +452,7 @@ void UIFrontEnd::UpdateTabTexts()
 {
     for (int tab = 0; mTabBar && mIsTabMode && tab < TabBarForm::TabCount; ++tab)
     {
-        if (const Stack& stack = mTabStacks[std::size_t(tab)]; !stack.empty())
+        if (const Stack& stack = mTabStacks[size_t(tab)]; !stack.empty())
         {
             mTabBar->SetTabText(tab, stack.front()->GetTitle(), stack.front()->GetSubtitle());
         }

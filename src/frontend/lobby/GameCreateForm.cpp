@@ -76,9 +76,9 @@ void GameCreateForm::OnUpdate(UI::Screen*, float, bool isFirst, bool)
     }
 }
 
-std::int32_t GameCreateForm::GetCategory()
+int32_t GameCreateForm::GetCategory()
 {
-    return std::int32_t(mCategories->GetItemData(mCategories->GetSelectedIndex()));
+    return int32_t(mCategories->GetItemData(mCategories->GetSelectedIndex()));
 }
 
 void GameCreateForm::UpdateCreateButton()
@@ -110,7 +110,7 @@ void GameCreateForm::OnCreateClicked()
     {
         return;
     }
-    const std::int32_t category = GetCategory();
+    const int32_t category = GetCategory();
     const std::u16string map = Fault::ToWide(FEHelpers::DoScenarioSelection(category).baseName);
     if (auto* lobby = GetFrontEnd()->FindForm<GameSetupForm>(GameSetupForm::Name))
     {
@@ -122,7 +122,7 @@ void GameCreateForm::OnCreateClicked()
         return;
     }
     const auto service = Net::AdvertisementInfo::Service(checked - mNetworks.begin());
-    const std::uint8_t type = MatchType::GetHostedType(category);
+    const uint8_t type = MatchType::GetHostedType(category);
     GetFrontEnd()->SetRoute(UIFrontEnd::ToOnlineGames);
     if (service == Net::AdvertisementInfo::Service::Online)
     {

@@ -22,7 +22,7 @@ public:
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
 
 private:
-    std::int32_t GetCategory();
+    int32_t GetCategory();
     void UpdateCreateButton();
     void OnFieldComplete(bool isCancelled);
     void OnCreateClicked();

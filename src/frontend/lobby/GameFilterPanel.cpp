@@ -17,8 +17,8 @@ constexpr std::pair<const char*, bool GameFilterSettings::*> FlagButtons[] = {
 struct ListButton
 {
     const char* name;
-    std::vector<std::uint32_t> GameFilterSettings::*list;
-    std::uint32_t value;
+    std::vector<uint32_t> GameFilterSettings::*list;
+    uint32_t value;
 };
 constexpr ListButton ListButtons[] = {{"hideVP_btn", &GameFilterSettings::hiddenWinConditions, 0},
                                       {"hideAnnihilate_btn", &GameFilterSettings::hiddenWinConditions, 1},
@@ -30,7 +30,7 @@ bool BeginsWith(std::u16string_view text, std::u16string_view prefix)
     return Localizer::CompareEqual(text.substr(0, prefix.size()), prefix);
 }
 
-bool IsAbove(std::uint16_t value, std::int32_t limit)
+bool IsAbove(uint16_t value, int32_t limit)
 {
     return limit != GameFilterSettings::NoLimit && value > limit;
 }
@@ -50,11 +50,11 @@ bool GameFilterPanel::IsFilteredOut(const GameFilterSettings& settings, const Ne
         return false;
     }
     bool isEstimated = false;
-    const std::uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
-    const auto size = std::int32_t(game.maxPlayers);
+    const uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
+    const auto size = int32_t(game.maxPlayers);
     const bool isSizeLimited = settings.minPlayers != GameFilterSettings::NoLimit &&
                                settings.maxPlayers != GameFilterSettings::NoLimit;
-    const auto isSideFull = [&game](std::uint32_t side) {
+    const auto isSideFull = [&game](uint32_t side) {
         return std::ranges::none_of(game.slots, [side](const Net::SlotInfo& slot) {
             return Lobby::IsOpen(slot) && slot.side == side;
         });
@@ -67,7 +67,7 @@ bool GameFilterPanel::IsFilteredOut(const GameFilterSettings& settings, const Ne
            IsAbove(Net::GetHighestSlotReportedValue(game.slots), settings.maxFrameTime) ||
            IsAbove(ping, settings.maxPing) ||
            std::ranges::count(settings.hiddenWinConditions,
-                              std::uint32_t(MatchSettings(game.settings).winCondition)) > 0 ||
+                              uint32_t(MatchSettings(game.settings).winCondition)) > 0 ||
            std::ranges::any_of(settings.sidesWithRoom, isSideFull) ||
            !BeginsWith(game.name, settings.gamePrefix) ||
            (!settings.mapPrefix.empty() &&
@@ -95,33 +95,31 @@ void GameFilterPanel::BindContent()
         mOnSettings(mSettings);
     });
     mPing->BindListBoxSelChgdByUser([this](UI::ListBox* list, int item) {
-        Change(
-            [=](GameFilterSettings& settings) { settings.maxPing = std::int32_t(list->GetItemData(item)); });
+        Change([=](GameFilterSettings& settings) { settings.maxPing = int32_t(list->GetItemData(item)); });
     });
     mPerformance->BindListBoxSelChgdByUser([this](UI::ListBox* list, int item) {
-        Change([=](GameFilterSettings& settings) {
-            settings.maxFrameTime = std::int32_t(list->GetItemData(item));
-        });
+        Change(
+            [=](GameFilterSettings& settings) { settings.maxFrameTime = int32_t(list->GetItemData(item)); });
     });
     mPlayers->BindListBoxSelChgdByUser([this](UI::ListBox* list, int item) {
         Change([=](GameFilterSettings& settings) {
-            settings.minPlayers = settings.maxPlayers = std::int32_t(list->GetItemData(item));
+            settings.minPlayers = settings.maxPlayers = int32_t(list->GetItemData(item));
         });
     });
 
-    for (std::size_t i = 0; i < mFlags.size(); ++i)
+    for (size_t i = 0; i < mFlags.size(); ++i)
     {
         BindProxy(mFlags[i], FlagButtons[i].first);
         mFlags[i].BindCheckButtonClickedByUser([this, i](UI::CheckButton*, bool isChecked) {
             Change([=](GameFilterSettings& settings) { settings.*FlagButtons[i].second = isChecked; });
         });
     }
-    for (std::size_t i = 0; i < mListEntries.size(); ++i)
+    for (size_t i = 0; i < mListEntries.size(); ++i)
     {
         BindProxy(mListEntries[i], ListButtons[i].name);
         mListEntries[i].BindCheckButtonClickedByUser([this, i](UI::CheckButton*, bool isChecked) {
             Change([=](GameFilterSettings& settings) {
-                std::vector<std::uint32_t>& list = settings.*ListButtons[i].list;
+                std::vector<uint32_t>& list = settings.*ListButtons[i].list;
                 std::erase(list, ListButtons[i].value);
                 if (isChecked)
                 {
@@ -135,17 +133,17 @@ void GameFilterPanel::BindContent()
 void GameFilterPanel::FillLists()
 {
     constexpr int pingText = 561755, anyText = 561757, playersText = 561797;
-    constexpr auto any = std::uint32_t(GameFilterSettings::NoLimit);
+    constexpr auto any = uint32_t(GameFilterSettings::NoLimit);
     mPing->AddItem("", Localizer::GetString(anyText), any);
-    for (std::int64_t ping = 200; ping <= 1000; ping += 200)
+    for (int64_t ping = 200; ping <= 1000; ping += 200)
     {
-        mPing->AddItem("", Localizer::FormatText(pingText, Localizer::Number(ping)), std::uint64_t(ping));
+        mPing->AddItem("", Localizer::FormatText(pingText, Localizer::Number(ping)), uint64_t(ping));
     }
     mPlayers->AddItem("", Localizer::GetString(anyText), any);
-    for (std::int64_t players = 2; players <= Lobby::SeatCount; ++players)
+    for (int64_t players = 2; players <= Lobby::SeatCount; ++players)
     {
         mPlayers->AddItem("", Localizer::FormatText(playersText, Localizer::Number(players)),
-                          std::uint64_t(players));
+                          uint64_t(players));
     }
     for (int segments = 1; segments <= 5; ++segments)
     {
@@ -171,20 +169,20 @@ void GameFilterPanel::SetSettings(const GameFilterSettings& settings)
 
 void GameFilterPanel::RefreshWidgets()
 {
-    for (std::size_t i = 0; i < mFlags.size(); ++i)
+    for (size_t i = 0; i < mFlags.size(); ++i)
     {
         mFlags[i].SetChecked(mSettings.*FlagButtons[i].second);
     }
-    for (std::size_t i = 0; i < mListEntries.size(); ++i)
+    for (size_t i = 0; i < mListEntries.size(); ++i)
     {
         mListEntries[i].SetChecked(std::ranges::count(mSettings.*ListButtons[i].list, ListButtons[i].value) >
                                    0);
     }
     mGameName.SetText(mSettings.gamePrefix);
     mMapName.SetText(mSettings.mapPrefix);
-    mPing->SelectItem(mPing->FindItemData(std::uint32_t(mSettings.maxPing)));
-    mPerformance->SelectItem(mPerformance->FindItemData(std::uint32_t(mSettings.maxFrameTime)));
-    mPlayers->SelectItem(mPlayers->FindItemData(std::uint32_t(mSettings.maxPlayers)));
+    mPing->SelectItem(mPing->FindItemData(uint32_t(mSettings.maxPing)));
+    mPerformance->SelectItem(mPerformance->FindItemData(uint32_t(mSettings.maxFrameTime)));
+    mPlayers->SelectItem(mPlayers->FindItemData(uint32_t(mSettings.maxPlayers)));
 }
 
 void GameFilterPanel::Change(const std::function<void(GameFilterSettings&)>& change)

@@ -14,15 +14,15 @@ constexpr FilterKey<bool> FilterFlags[] = {{"Enabled", &GameFilterSettings::isEn
                                            {"HideFullGames", &GameFilterSettings::hidesFull},
                                            {"HideUnreachable", &GameFilterSettings::hidesUnreachable},
                                            {"HideUnfriendly", &GameFilterSettings::hidesUnfriendly}};
-constexpr FilterKey<std::int32_t> FilterLimits[] = {{"MinLatency", &GameFilterSettings::maxPing},
-                                                    {"MinPerformance", &GameFilterSettings::maxFrameTime},
-                                                    {"MinPlayers", &GameFilterSettings::minPlayers},
-                                                    {"MaxPlayers", &GameFilterSettings::maxPlayers}};
+constexpr FilterKey<int32_t> FilterLimits[] = {{"MinLatency", &GameFilterSettings::maxPing},
+                                               {"MinPerformance", &GameFilterSettings::maxFrameTime},
+                                               {"MinPlayers", &GameFilterSettings::minPlayers},
+                                               {"MaxPlayers", &GameFilterSettings::maxPlayers}};
 constexpr FilterKey<std::u16string> FilterPrefixes[] = {{"GamePrefix", &GameFilterSettings::gamePrefix},
                                                         {"MapPrefix", &GameFilterSettings::mapPrefix}};
 
 // The count stands under the name with "sNum", the elements under the name with their index.
-constexpr FilterKey<std::vector<std::uint32_t>> FilterLists[] = {
+constexpr FilterKey<std::vector<uint32_t>> FilterLists[] = {
     {"HideWinCondition", &GameFilterSettings::hiddenWinConditions},
     {"HideFullRace", &GameFilterSettings::sidesWithRoom}};
 }
@@ -31,7 +31,7 @@ void GameFilterSettings::Load()
 {
     if (const ProfileTable table(FilterTable); table)
     {
-        constexpr std::uint32_t longestList = 16; // the panel makes two entries; the file may say anything
+        constexpr uint32_t longestList = 16; // the panel makes two entries; the file may say anything
         *this = {};
         for (const auto& [key, flag] : FilterFlags)
         {
@@ -47,9 +47,9 @@ void GameFilterSettings::Load()
         }
         for (const auto& [key, list] : FilterLists)
         {
-            std::uint32_t count = 0;
+            uint32_t count = 0;
             LCGetULong(*table, std::string(key) + "sNum", count);
-            for (std::uint32_t i = 0; i < std::min(count, longestList); ++i)
+            for (uint32_t i = 0; i < std::min(count, longestList); ++i)
             {
                 LCGetULong(*table, key + std::to_string(i), (this->*list).emplace_back());
             }
@@ -79,9 +79,9 @@ void GameFilterSettings::Save() const
     }
     for (const auto& [key, member] : FilterLists)
     {
-        const std::vector<std::uint32_t>& list = this->*member;
-        LCSetULong(*table, std::string(key) + "sNum", std::uint32_t(list.size()));
-        for (std::size_t i = 0; i < list.size(); ++i)
+        const std::vector<uint32_t>& list = this->*member;
+        LCSetULong(*table, std::string(key) + "sNum", uint32_t(list.size()));
+        for (size_t i = 0; i < list.size(); ++i)
         {
             LCSetULong(*table, key + std::to_string(i), list[i]);
         }

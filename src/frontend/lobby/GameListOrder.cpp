@@ -25,32 +25,32 @@ std::u16string_view SortGamesMap(const Game& game)
     return game.mapName;
 }
 
-std::ptrdiff_t SortGamesPlayers(const Game& game)
+ptrdiff_t SortGamesPlayers(const Game& game)
 {
     return std::ranges::count_if(game.slots, Lobby::HoldsHuman);
 }
 
-std::int32_t SortGamesMaxPlayers(const Game& game)
+int32_t SortGamesMaxPlayers(const Game& game)
 {
-    return std::int32_t(game.maxPlayers);
+    return int32_t(game.maxPlayers);
 }
 
-std::uint16_t SortGamesPerf(const Game& game)
+uint16_t SortGamesPerf(const Game& game)
 {
     return Net::GetHighestSlotReportedValue(game.slots);
 }
 
 /// Of equal pings a measured one is the smaller.
-std::pair<std::uint16_t, bool> SortGamesPing(const Game& game)
+std::pair<uint16_t, bool> SortGamesPing(const Game& game)
 {
     bool isEstimated = false;
-    const std::uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
+    const uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
     return {ping, isEstimated};
 }
 
 bool HasUsablePing(const Game& game)
 {
-    const std::uint16_t ping = SortGamesPing(game).first;
+    const uint16_t ping = SortGamesPing(game).first;
     return ping != 0 && ping != Net::SlotInfo::Unreachable;
 }
 }

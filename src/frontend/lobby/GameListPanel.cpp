@@ -8,7 +8,7 @@
 namespace
 {
 /// Shows the rank of the team's best player.
-void ShowTeamRank(UI::ArtLabel& icon, const Net::AdvertisementInfo& game, std::size_t team)
+void ShowTeamRank(UI::ArtLabel& icon, const Net::AdvertisementInfo& game, size_t team)
 {
     const Net::SlotInfo* best = nullptr;
     for (const Net::SlotInfo& slot : game.slots)
@@ -51,7 +51,7 @@ void GameListPanel::BindWidgets()
 void GameListPanel::SetGames(const std::vector<Net::AdvertisementInfo>& games)
 {
     const float scroll = mList.GetScrollPos();
-    const std::uint64_t selected =
+    const uint64_t selected =
         GetSelectedGame() ? GetSelectedGame()->matchId : Net::AdvertisementInfo::NoMatch;
     while (mRows.size() > games.size())
     {
@@ -62,7 +62,7 @@ void GameListPanel::SetGames(const std::vector<Net::AdvertisementInfo>& games)
     {
         mList.BindCustomItem(mList.AddItem(""), *mRows.emplace_back(std::make_unique<Row>()));
     }
-    for (std::size_t i = 0; i < games.size(); ++i)
+    for (size_t i = 0; i < games.size(); ++i)
     {
         Fill(*mRows[i], games[i]);
     }
@@ -77,19 +77,18 @@ void GameListPanel::Fill(Row& row, const Net::AdvertisementInfo& game)
     row.game = game;
     row.name.SetText(game.name);
     row.map.SetText(map.scenario.IsNull() ? game.mapName : map.scenario.name.text);
-    row.players.SetText(
-        Localizer::Number(std::int64_t(std::ranges::count_if(game.slots, Lobby::HoldsHuman))));
-    row.maxPlayers.SetText(Localizer::Number(std::int64_t(game.maxPlayers)));
+    row.players.SetText(Localizer::Number(int64_t(std::ranges::count_if(game.slots, Lobby::HoldsHuman))));
+    row.maxPlayers.SetText(Localizer::Number(int64_t(game.maxPlayers)));
     row.hasFriend.SetVisible(HasFriendInGame(game));
     row.lock.SetVisible(game.hasPassword);
     row.isLocal.SetVisible(game.service == Net::AdvertisementInfo::Service::LocalNetwork);
-    for (std::size_t team = 0; team < row.ranks.size(); ++team)
+    for (size_t team = 0; team < row.ranks.size(); ++team)
     {
         ShowTeamRank(row.ranks[team], game, team);
     }
 
     bool isEstimated = false;
-    const std::uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
+    const uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
     row.noPing.SetVisible(ping == Net::SlotInfo::Unreachable);
     ShowPing(row.ping, ping, isEstimated);
     row.metre.GetGroup().Show();
@@ -121,7 +120,7 @@ const GameListPanel::KnownMap& GameListPanel::FindMap(const std::u16string& name
 
 const Net::AdvertisementInfo* GameListPanel::GetSelectedGame() const
 {
-    const auto index = std::size_t(mList.GetSelectedIndex());
+    const auto index = size_t(mList.GetSelectedIndex());
     return index < mRows.size() ? &mRows[index]->game : nullptr;
 }
 

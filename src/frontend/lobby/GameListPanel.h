@@ -48,7 +48,7 @@ private:
     struct KnownMap
     {
         ScenarioDesc scenario;
-        std::int32_t fileSize = 0;
+        int32_t fileSize = 0;
     };
 
     void Fill(Row& row, const Net::AdvertisementInfo& game);

@@ -7,7 +7,7 @@
 
 void GameRulesAndOptionsPanel::BindContent()
 {
-    const std::pair<std::string, std::uint32_t> rules[RuleCount] = {
+    const std::pair<std::string, uint32_t> rules[RuleCount] = {
         {"GameTypeLabel", 0},
         {"WinConditionLabel", 0},
         {"VictoryPointTickerLabel", MatchSettings::VictoryPointTicker},
@@ -15,7 +15,7 @@ void GameRulesAndOptionsPanel::BindContent()
         {"ResourcesLabel", MatchSettings::Resources},
         {"AllowObserversLabel", 0},
         {"WeatherLabel", 0}};
-    for (std::size_t i = 0; i < RuleCount; ++i)
+    for (size_t i = 0; i < RuleCount; ++i)
     {
         BindProxy(mRows[i].caption, rules[i].first.c_str());
         BindProxy(mRows[i].value, (rules[i].first + "_Value").c_str());
@@ -34,17 +34,17 @@ void GameRulesAndOptionsPanel::ShowGame(const Net::AdvertisementInfo& game)
     mRows[WinCondition].value.SetText(mod->GetWinConditionText(settings.winCondition));
     for (Row& row : mRows)
     {
-        if (const std::uint32_t option = row.value.GetCustomData())
+        if (const uint32_t option = row.value.GetCustomData())
         {
             row.value.SetText(mod->GetOptionChoiceName(option, settings.GetOption(option)));
         }
     }
     const ScenarioDesc scenario = Lobby::FindScenario(game.mapName);
-    const bool hasWeather = std::size_t(settings.atmosphere) < scenario.atmospheres.size();
+    const bool hasWeather = size_t(settings.atmosphere) < scenario.atmospheres.size();
     if (hasWeather)
     {
         mRows[Weather].value.SetText(
-            Localizer::GetString(scenario.atmospheres[std::size_t(settings.atmosphere)].id));
+            Localizer::GetString(scenario.atmospheres[size_t(settings.atmosphere)].id));
     }
 
     const bool isKnown = MatchCategory::IsKnown(settings.category);
@@ -59,7 +59,7 @@ void GameRulesAndOptionsPanel::ShowGame(const Net::AdvertisementInfo& game)
     isShown[Ticker] = (showsAll && settings.winCondition == MatchSettings::VictoryPoints) || isZezerereduv;
     isShown[StartingLocation] = isShown[Resources] = showsAll;
     isShown[Weather] = showsAll && hasWeather;
-    for (std::size_t i = 0; i < RuleCount; ++i)
+    for (size_t i = 0; i < RuleCount; ++i)
     {
         mRows[i].caption.SetVisible(isShown[i]);
         mRows[i].value.SetVisible(isShown[i]);

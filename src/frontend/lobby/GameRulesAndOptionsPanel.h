@@ -14,7 +14,7 @@ public:
     void ShowGame(const Net::AdvertisementInfo& game);
 
 private:
-    enum Rule : std::size_t
+    enum Rule : size_t
     {
         GameType,
         WinCondition,
@@ -37,5 +37,5 @@ private:
     void MoveBottom(float direction);
 
     std::array<Row, RuleCount> mRows;
-    std::uint64_t mReportedGame = Net::AdvertisementInfo::NoMatch; // whose unknown category is in the log
+    uint64_t mReportedGame = Net::AdvertisementInfo::NoMatch; // whose unknown category is in the log
 };

@@ -120,7 +120,7 @@ void GameSelectForm::BindSortButtons()
         "GameNameSortButton",      "MapNameSortButton", "CurrentNumPlayersSortButton",
         "MaxPlayersNumSortButton", "PerfSortButton",    "PingSortButton"};
     BindProxy(mSortArrow, "OrderWidget");
-    for (std::size_t i = 0; i < mSortButtons.size(); ++i)
+    for (size_t i = 0; i < mSortButtons.size(); ++i)
     {
         BindProxy(mSortButtons[i], names[i]);
         mSortButtons[i].BindButtonClicked([this, i](UI::Button*) {
@@ -165,7 +165,7 @@ void GameSelectForm::Open()
     mFilterSwitch.SetChecked(mFilter.isEnabled);
     mGameTypes.Show();
     PopulateGameTypeList();
-    mLoggedCount = ~std::size_t(0);
+    mLoggedCount = ~size_t(0);
 
     UIFrontEnd& frontEnd = *GetFrontEnd();
     if (TabBarForm* tabs = frontEnd.GetTabBar())
@@ -203,7 +203,7 @@ void GameSelectForm::PopulateGameTypeList()
 
 void GameSelectForm::SelectGameType(int gameType)
 {
-    if (const int item = mGameTypes->FindItemData(std::uint32_t(gameType)); item != UI::ListBox::LBI_Null)
+    if (const int item = mGameTypes->FindItemData(uint32_t(gameType)); item != UI::ListBox::LBI_Null)
     {
         mGameTypes->SelectItem(item);
     }
@@ -215,14 +215,14 @@ void GameSelectForm::RefreshGameList()
 {
     constexpr int countText = 561790, countWithOthersText = 6253;
     Games shown;
-    std::size_t total = 0, incompatible = 0;
+    size_t total = 0, incompatible = 0;
     for (const Source source : {Source::LocalNetwork, Source::Online})
     {
         Games games;
         Lobby::GetAdvertisements().GetAdvertisements(source, games);
         total += games.size();
-        incompatible += std::size_t(
-            std::ranges::count(games, false, [](const auto& game) { return game.IsCompatible(); }));
+        incompatible +=
+            size_t(std::ranges::count(games, false, [](const auto& game) { return game.IsCompatible(); }));
         FilterAndSortGames(games);
         std::ranges::move(games, std::back_inserter(shown));
     }
@@ -231,8 +231,8 @@ void GameSelectForm::RefreshGameList()
     // No filter that the player can see hides games that this program can't play.
     mGameCount.SetText(Localizer::FormatText(
         mFilter.isEnabled && incompatible > 0 ? countWithOthersText : countText,
-        Localizer::Number(std::int64_t(shown.size())), Localizer::Number(std::int64_t(total - shown.size())),
-        Localizer::Number(std::int64_t(incompatible))));
+        Localizer::Number(int64_t(shown.size())), Localizer::Number(int64_t(total - shown.size())),
+        Localizer::Number(int64_t(incompatible))));
     mIsRefreshPending = false;
     if (std::exchange(mLoggedCount, shown.size()) != shown.size())
     {
@@ -248,7 +248,7 @@ void GameSelectForm::FilterAndSortGames(Games& games) const
 
 void GameSelectForm::ApplyGameTypeFilter(Games& games)
 {
-    const auto type = std::int32_t(mGameTypes->GetItemData(mGameTypes->GetSelectedIndex()));
+    const auto type = int32_t(mGameTypes->GetItemData(mGameTypes->GetSelectedIndex()));
     if (type == AllOperations)
     {
         std::erase_if(games, MatchSetupHelpers::IsAdvertisedBasicCategory);

@@ -77,5 +77,5 @@ private:
     GameListOrder mOrder;
     int mWaitBox = MessageBoxManager::NoBox;
     bool mIsRefreshPending = true;
-    std::size_t mLoggedCount = 0; // of the games shown
+    size_t mLoggedCount = 0; // of the games shown
 };

@@ -77,7 +77,7 @@ void GameSetupForm::BindWidgets()
     constexpr const char* filters[] = {"AllMaps_RadioButton", "1v1_RadioButton", "2v2_RadioButton",
                                        "3v3_RadioButton", "4v4_RadioButton"};
     constexpr const char* captions[] = {"tx_All_Maps", "tx_1v1players", "tx_2v2", "tx_3v3", "tx_4v4"};
-    for (std::size_t i = 0; i < SizeFilterCount; ++i)
+    for (size_t i = 0; i < SizeFilterCount; ++i)
     {
         BindProxy(mSizeFilters[i], filters[i]);
         BindProxy(mSizeCaptions[i], captions[i]);
@@ -105,7 +105,7 @@ void GameSetupForm::Open()
     mArbitrator.reset(); // first: the two would share one channel
     mArbitrator = std::make_unique<MatchSetupHelpers::SetupArbitrator>(
         [this](const MatchStartRecord& record) { OnGameStarting(record); },
-        [this](std::int32_t seconds) { OnCountDownChanged(seconds); });
+        [this](int32_t seconds) { OnCountDownChanged(seconds); });
 
     const Net::MatchInfo match = Lobby::GetMatchInfo();
     const bool isHost = Lobby::GetMatch().IsHost();
@@ -156,7 +156,7 @@ void GameSetupForm::SetUpAsHost()
 
     // The selections publish map, seats and settings.
     ListCategories(mCategoryList);
-    mCategoryList->SelectItem(mCategoryList->FindItemData(std::uint32_t(mCategory)));
+    mCategoryList->SelectItem(mCategoryList->FindItemData(uint32_t(mCategory)));
     FillMapList(0);
 
     mStartAction = StartAction::CountDown;
@@ -324,7 +324,7 @@ void GameSetupForm::FormatPanels(bool isHost)
 {
     constexpr int aboutTheMap = 600839, aboutTheOperation = 600847;
     const bool isBasic = MatchCategory::IsBasic(mCategory);
-    for (std::size_t i = 0; i < SizeFilterCount; ++i)
+    for (size_t i = 0; i < SizeFilterCount; ++i)
     {
         mSizeFilters[i].SetEnabled(isHost && isBasic);
         mSizeFilters[i].SetVisible(isHost && isBasic);
@@ -403,7 +403,7 @@ void GameSetupForm::UpdateStartButton(bool checkDescription)
     }
     else if (IsCountingDown())
     {
-        const std::u16string seconds = Localizer::Number(std::int64_t(mArbitrator->GetCountDown()));
+        const std::u16string seconds = Localizer::Number(int64_t(mArbitrator->GetCountDown()));
         SetStartButton(StartAction::Cancel, Localizer::FormatText(stop, seconds), stopTip);
     }
     else if (!isHost)
@@ -490,13 +490,12 @@ void GameSetupForm::OnGameStarting(const MatchStartRecord& record)
     mWasHost = Lobby::GetMatch().IsHost();
 }
 
-void GameSetupForm::OnCountDownChanged(std::int32_t seconds)
+void GameSetupForm::OnCountDownChanged(int32_t seconds)
 {
     constexpr int stopped = 555030, secondsLeft = 555031;
-    mChatHistory.AddMessage(
-        seconds == MatchSetupHelpers::SetupArbitrator::NoCountDown
-            ? Localizer::GetString(stopped)
-            : Localizer::FormatText(secondsLeft, Localizer::Number(std::int64_t(seconds))));
+    mChatHistory.AddMessage(seconds == MatchSetupHelpers::SetupArbitrator::NoCountDown
+                                ? Localizer::GetString(stopped)
+                                : Localizer::FormatText(secondsLeft, Localizer::Number(int64_t(seconds))));
 }
 
 // Help ------------------------------------------------------------------------------------------------------

@@ -57,7 +57,7 @@ public:
     static void ListCategories(UI::CustomComboBox& combo);
 
     // For the panels.
-    std::int32_t GetMatchCategory() const { return mCategory; }
+    int32_t GetMatchCategory() const { return mCategory; }
     bool IsCountingDown() const { return mArbitrator && mArbitrator->IsCountingDown(); }
     void OnSwapSides();
 
@@ -73,7 +73,7 @@ private:
     };
 
     /// All maps, then those for teams of one to four.
-    static constexpr std::size_t SizeFilterCount = 5;
+    static constexpr size_t SizeFilterCount = 5;
 
     struct MapRow : UI::CustomListBoxItem
     {
@@ -98,7 +98,7 @@ private:
     void SetStartButton(StartAction action, const LocString& text, int tooltipId);
     void OnStartClicked();
     void OnGameStarting(const MatchStartRecord& record);
-    void OnCountDownChanged(std::int32_t seconds);
+    void OnCountDownChanged(int32_t seconds);
     void OnLeave();
     void ShowLeavingBox();
     bool UpdateLeaving(); // true: the lobby has been left
@@ -107,8 +107,8 @@ private:
 
     // Kind and map, on the host.
     void BuildScenarioLists();
-    void FillMapList(std::size_t filter);
-    void AddMapItem(const ScenarioDesc& scenario, std::size_t position);
+    void FillMapList(size_t filter);
+    void AddMapItem(const ScenarioDesc& scenario, size_t position);
     const ScenarioDesc* GetListedMap(int item);
     void OnScrollMap(int step);
     void OnMapSelected(int item);
@@ -127,7 +127,7 @@ private:
     static void ApplySkirmishSlots();
     static bool EnforceTeamSides(); // these two: true when all was right
     bool CheckLocalArmy();
-    void AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, std::uint8_t army);
+    void AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, uint8_t army);
 
     // What the others do.
     void OnPlayerCameOrWent(const LocString& notice);
@@ -153,10 +153,10 @@ private:
     OnlineOptionsPanel mOptions{*this};
     MapInfoPanel mMapInfo;
 
-    std::int32_t mCategory = MatchCategory::None;
+    int32_t mCategory = MatchCategory::None;
     std::vector<ScenarioDesc> mScenarios;
-    std::array<std::vector<std::size_t>, SizeFilterCount> mMapsBySize; // indices of mScenarios
-    std::size_t mSizeFilter = 0;
+    std::array<std::vector<size_t>, SizeFilterCount> mMapsBySize; // indices of mScenarios
+    size_t mSizeFilter = 0;
     int mMapItem = 0, mCategoryItem = 0; // selected last
 
     StartAction mStartAction = StartAction::ToggleReady;
@@ -168,7 +168,7 @@ private:
     int mFarewellText = 0;         // why the player had to leave, shown in the browser; 0: he chose to
 
     /// The army that was asked for last, and the description that gave the reason: one answer is enough.
-    std::optional<std::pair<std::uint8_t, std::uint32_t>> mArmyRequest;
+    std::optional<std::pair<uint8_t, uint32_t>> mArmyRequest;
 
     bool mIsRefreshPending = true;
     bool mIsSelectingCategory = false; // the form itself, not the player

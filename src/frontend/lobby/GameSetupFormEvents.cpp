@@ -107,7 +107,7 @@ void GameSetupForm::OnPlayerCameOrWent(const LocString& notice)
 void GameSetupForm::OnMatchInfoUpdated(const Net::MatchInfo& previous, const Net::MatchInfo& current)
 {
     mIsRefreshPending = true;
-    if (const std::int32_t category = MatchSettings(current.settings).category;
+    if (const int32_t category = MatchSettings(current.settings).category;
         category != MatchSettings(previous.settings).category)
     {
         mCategory = category;
@@ -153,7 +153,7 @@ void GameSetupForm::ReportMaxFrameTime()
     {
         const float milliseconds = GetMaxFrameTimeFromProfile(int(scenario.maxPlayers)) * 1000;
         Lobby::GetMatch().ReportStationValue(
-            std::uint16_t(milliseconds > 0 ? std::min(milliseconds, 65535.f) : 0));
+            uint16_t(milliseconds > 0 ? std::min(milliseconds, 65535.f) : 0));
     }
 }
 

@@ -16,13 +16,13 @@ namespace
 {
 constexpr const char* LastPlayedTable = "mp_game_played_info";
 
-std::string GetLastPlayedKey(std::int32_t category)
+std::string GetLastPlayedKey(int32_t category)
 {
     return std::string("last_played_") + FEHelpers::GetGameModeName(category);
 }
 
 /// In a skirmish all humans are in one team.
-std::uint32_t CountHumanSeats(const ScenarioDesc& scenario, std::int32_t category)
+uint32_t CountHumanSeats(const ScenarioDesc& scenario, int32_t category)
 {
     return scenario.GetPlayableSlotCount() / (category == MatchCategory::Skirmish ? 2 : 1);
 }
@@ -49,7 +49,7 @@ void GameSetupForm::ListCategories(UI::CustomComboBox& combo)
     const WorldManager::DescList& maps = WorldManager::Get()->GetMultiplayerScenarios();
     for (int item = 0; item < combo->GetItemCount(); ++item)
     {
-        const std::uint32_t operation = FEHelpers::GetGameModeOperation(int(combo->GetItemData(item)));
+        const uint32_t operation = FEHelpers::GetGameModeOperation(int(combo->GetItemData(item)));
         combo->SetItemEnabled(item, std::ranges::count(maps, operation, &ScenarioDesc::operationMapType) > 0);
     }
 }
@@ -58,40 +58,39 @@ void GameSetupForm::BuildScenarioLists()
 {
     mScenarios = WorldManager::Get()->GetMultiplayerScenarios();
     mMapsBySize = {};
-    for (std::size_t i = 0; i < mScenarios.size(); ++i)
+    for (size_t i = 0; i < mScenarios.size(); ++i)
     {
         if (mScenarios[i].operationMapType != FEHelpers::GetGameModeOperation(mCategory))
         {
             continue;
         }
         mMapsBySize[0].push_back(i);
-        if (const std::size_t teamSize = mScenarios[i].maxPlayers / 2;
-            teamSize > 0 && teamSize < SizeFilterCount)
+        if (const size_t teamSize = mScenarios[i].maxPlayers / 2; teamSize > 0 && teamSize < SizeFilterCount)
         {
             mMapsBySize[teamSize].push_back(i);
         }
     }
 }
 
-void GameSetupForm::FillMapList(std::size_t filter)
+void GameSetupForm::FillMapList(size_t filter)
 {
     mMapRows.clear();
     mMapList->DeleteAllItems();
     mSizeFilter = filter;
 
-    const std::vector<std::size_t>& maps = mMapsBySize[filter];
-    std::vector<std::size_t> order(maps.size());
+    const std::vector<size_t>& maps = mMapsBySize[filter];
+    std::vector<size_t> order(maps.size());
     std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order, {}, [&](std::size_t position) {
+    std::ranges::stable_sort(order, {}, [&](size_t position) {
         const ScenarioDesc& scenario = mScenarios[maps[position]];
         return std::tie(scenario.maxPlayers, scenario.name.text);
     });
 
     // A map without room for all would throw players out of the lobby. The host may still choose one himself.
     const std::string current = ToUtf8(Lobby::GetMatchInfo().mapName);
-    const std::size_t playerCount = Lobby::GetPlayers().size();
+    const size_t playerCount = Lobby::GetPlayers().size();
     int currentItem = UI::ListBox::LBI_Null, firstWithRoom = UI::ListBox::LBI_Null;
-    for (const std::size_t position : order)
+    for (const size_t position : order)
     {
         const ScenarioDesc& scenario = mScenarios[maps[position]];
         if (CountHumanSeats(scenario, mCategory) >= playerCount)
@@ -111,7 +110,7 @@ void GameSetupForm::FillMapList(std::size_t filter)
     mMapList.SetEnabled(mMapList->GetItemCount() > 1 || mMapItem == UI::ListBox::LBI_Null);
 }
 
-void GameSetupForm::AddMapItem(const ScenarioDesc& scenario, std::size_t position)
+void GameSetupForm::AddMapItem(const ScenarioDesc& scenario, size_t position)
 {
     MapRow& row = *mMapRows.emplace_back(std::make_unique<MapRow>());
     row.RegisterProxy(row.text, "itemText_map");
@@ -127,8 +126,8 @@ void GameSetupForm::AddMapItem(const ScenarioDesc& scenario, std::size_t positio
 
 const ScenarioDesc* GameSetupForm::GetListedMap(int item)
 {
-    const std::vector<std::size_t>& maps = mMapsBySize[mSizeFilter];
-    const std::uint64_t position = mMapList->GetItemData(item);
+    const std::vector<size_t>& maps = mMapsBySize[mSizeFilter];
+    const uint64_t position = mMapList->GetItemData(item);
     return position < maps.size() ? &mScenarios[maps[position]] : nullptr;
 }
 
@@ -188,7 +187,7 @@ void GameSetupForm::OnCategorySelected(int item)
     {
         return;
     }
-    const auto category = std::int32_t(mCategoryList->GetItemData(item));
+    const auto category = int32_t(mCategoryList->GetItemData(item));
     if (std::exchange(mCategory, category) == category)
     {
         ApplyCategorySlots();
@@ -198,7 +197,7 @@ void GameSetupForm::OnCategorySelected(int item)
         WorldManager::Get()->ShutdownScenarioPack();
         BuildScenarioLists();
         FillMapList(0);
-        for (std::size_t i = 0; i < SizeFilterCount; ++i)
+        for (size_t i = 0; i < SizeFilterCount; ++i)
         {
             mSizeFilters[i].SetChecked(i == 0);
         }
@@ -214,7 +213,7 @@ void GameSetupForm::UpdateMatchType(bool countOpenSlots)
     {
         return;
     }
-    std::uint8_t type = MatchType::GetHostedType(mCategory);
+    uint8_t type = MatchType::GetHostedType(mCategory);
     if (type < MatchType::Assault || type == MatchType::Invalid)
     {
         type = HasHumansInBothTeams(match, countOpenSlots) ? MatchType::Basic : MatchType::CoopSkirmish;
@@ -224,12 +223,12 @@ void GameSetupForm::UpdateMatchType(bool countOpenSlots)
     Lobby::GetMatch().SetMatchType(type);
 
     // The seats decide between Classic and Skirmish.
-    const std::int32_t fitting = type == MatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
+    const int32_t fitting = type == MatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
     if (MatchCategory::IsBasic(mCategory) && mCategory != fitting)
     {
         mCategory = fitting;
         mIsSelectingCategory = true;
-        mCategoryList->SelectItem(mCategoryList->FindItemData(std::uint32_t(mCategory)));
+        mCategoryList->SelectItem(mCategoryList->FindItemData(uint32_t(mCategory)));
         mIsSelectingCategory = false;
     }
     UpdateVisibility();

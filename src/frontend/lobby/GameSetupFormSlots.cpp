@@ -10,8 +10,8 @@ namespace
 {
 using SeatType = Net::SlotInfo::Type;
 
-constexpr std::uint8_t Unchanged = Net::SlotPreferences::Any;
-constexpr std::uint8_t NormalComputer = 1;
+constexpr uint8_t Unchanged = Net::SlotPreferences::Any;
+constexpr uint8_t NormalComputer = 1;
 
 /// A player goes on with the side and the army of the seat that he leaves.
 class KeepArmyMoveSlotBehavior final : public Net::MoveSlotBehavior
@@ -26,19 +26,19 @@ public:
     }
 };
 
-bool IsArmyAllowed(DLLSetupInterface& mod, std::int32_t category, const Net::SlotInfo& slot)
+bool IsArmyAllowed(DLLSetupInterface& mod, int32_t category, const Net::SlotInfo& slot)
 {
     return mod.GetRaceSide(slot.army) == slot.side &&
            FEHelpers::IsRaceNameForKey(category, mod.GetRaceName(slot.army));
 }
 
 /// Each team has `teamSize` seats from now on, and the computer players that would be too many make room.
-void MakeRoomForTeams(std::uint32_t teamSize)
+void MakeRoomForTeams(uint32_t teamSize)
 {
     const Net::MatchInfo match = Lobby::GetMatchInfo();
     const auto isComputer = [](const Net::SlotInfo& slot) { return slot.type == SeatType::Computer; };
-    std::int64_t excess = std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isComputer) -
-                          2 * std::int64_t(teamSize);
+    int64_t excess = std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isComputer) -
+                     2 * int64_t(teamSize);
     for (const Net::SlotInfo& slot : match.slots)
     {
         if ((slot.type == SeatType::Closed && slot.index % Lobby::TeamSize < teamSize) ||
@@ -52,16 +52,16 @@ void MakeRoomForTeams(std::uint32_t teamSize)
 
 void GameSetupForm::ResetSlots()
 {
-    for (std::uint32_t slot = 0; slot < Lobby::SeatCount; ++slot)
+    for (uint32_t slot = 0; slot < Lobby::SeatCount; ++slot)
     {
-        const auto team = std::uint8_t(slot / Lobby::TeamSize);
+        const auto team = uint8_t(slot / Lobby::TeamSize);
         Lobby::GetMatch().SetSlot(slot, SeatType::Human, team, team, team, 0);
     }
 }
 
 void GameSetupForm::ApplyDefaultSlots(const ScenarioDesc& scenario)
 {
-    const std::uint32_t teamSize = scenario.maxPlayers / 2;
+    const uint32_t teamSize = scenario.maxPlayers / 2;
     mPlayerList.ClearFixedSlots();
     if (!scenario.areAIChangesDisallowed && !scenario.areHumansLockedToSameTeam)
     {
@@ -72,7 +72,7 @@ void GameSetupForm::ApplyDefaultSlots(const ScenarioDesc& scenario)
         if (slot.index % Lobby::TeamSize >= teamSize)
         {
             Lobby::SetSlotType(slot, SeatType::Closed);
-            mPlayerList.MarkFixedSlots({std::int32_t(slot.index)});
+            mPlayerList.MarkFixedSlots({int32_t(slot.index)});
         }
         else if (slot.type != SeatType::Computer)
         {
@@ -86,7 +86,7 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
     struct Seat
     {
         SeatType type;
-        std::uint8_t level;
+        uint8_t level;
         bool isFixed;
     };
     // By ScenarioDesc::PlayerSlot.
@@ -96,7 +96,7 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
                               {SeatType::Computer, 2, false}, {SeatType::Computer, 3, false},
                               {SeatType::Closed, 0, true},    {SeatType::Computer, 1, true}};
 
-    const std::size_t teamSize = scenario.maxPlayers / 2;
+    const size_t teamSize = scenario.maxPlayers / 2;
     mPlayerList.ClearFixedSlots();
     if (scenario.alliesSlots.size() != teamSize && scenario.axisSlots.size() != teamSize)
     {
@@ -110,9 +110,9 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
         {
             const ScenarioDesc::SlotList& list =
                 slot.index < Lobby::TeamSize ? scenario.alliesSlots : scenario.axisSlots;
-            const std::size_t position = slot.index % Lobby::TeamSize;
-            const auto kind = std::size_t(
-                position < std::min(teamSize, list.size()) ? list[position] : ScenarioDesc::SlotHidden);
+            const size_t position = slot.index % Lobby::TeamSize;
+            const auto kind = size_t(position < std::min(teamSize, list.size()) ? list[position]
+                                                                                : ScenarioDesc::SlotHidden);
             if (kind >= std::size(seats) || (seats[kind].type == SeatType::Human) != forHumans)
             {
                 continue;
@@ -120,7 +120,7 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
             Lobby::SetSlotType(slot, seats[kind].type, forHumans ? slot.rankLevel : seats[kind].level);
             if (seats[kind].isFixed)
             {
-                mPlayerList.MarkFixedSlots({std::int32_t(slot.index)});
+                mPlayerList.MarkFixedSlots({int32_t(slot.index)});
             }
         }
     }
@@ -142,7 +142,7 @@ void GameSetupForm::ApplyCategorySlots() const
 void GameSetupForm::ApplyClassicSlots()
 {
     const Net::MatchInfo match = Lobby::GetMatchInfo();
-    for (std::size_t first = 0; first + Lobby::TeamSize <= match.slots.size(); first += Lobby::TeamSize)
+    for (size_t first = 0; first + Lobby::TeamSize <= match.slots.size(); first += Lobby::TeamSize)
     {
         if (std::ranges::none_of(std::span(match.slots).subspan(first, Lobby::TeamSize), Lobby::IsForHumans))
         {
@@ -172,7 +172,7 @@ bool GameSetupForm::EnforceTeamSides()
     {
         return true;
     }
-    std::uint8_t sides[] = {match.slots[0].side, match.slots[Lobby::TeamSize].side};
+    uint8_t sides[] = {match.slots[0].side, match.slots[Lobby::TeamSize].side};
     if (sides[0] == sides[1] || sides[0] > 1 || sides[1] > 1)
     {
         sides[0] = 0;
@@ -181,7 +181,7 @@ bool GameSetupForm::EnforceTeamSides()
     bool wasRight = true;
     for (const Net::SlotInfo& slot : match.slots)
     {
-        const auto team = std::uint8_t(slot.index / Lobby::TeamSize);
+        const auto team = uint8_t(slot.index / Lobby::TeamSize);
         if (slot.team != team || slot.side != sides[team])
         {
             Lobby::GetMatch().SetSlot(slot.index, slot.type, team, sides[team], Unchanged, slot.rankLevel);
@@ -193,7 +193,7 @@ bool GameSetupForm::EnforceTeamSides()
 
 bool GameSetupForm::CheckLocalArmy()
 {
-    constexpr std::uint8_t firstExtraArmy = 2, lastExtraArmy = 3; // which operations don't have
+    constexpr uint8_t firstExtraArmy = 2, lastExtraArmy = 3; // which operations don't have
     DLLSetupInterface* mod = Lobby::GetModSetup();
     if (!mod)
     {
@@ -230,11 +230,11 @@ bool GameSetupForm::CheckLocalArmy()
         }
         if (isOwn)
         {
-            AskForArmy(match, slot, std::uint8_t(army));
+            AskForArmy(match, slot, uint8_t(army));
         }
         else
         {
-            Lobby::GetMatch().SetSlot(slot.index, slot.type, slot.team, slot.side, std::uint8_t(army),
+            Lobby::GetMatch().SetSlot(slot.index, slot.type, slot.team, slot.side, uint8_t(army),
                                       slot.rankLevel);
         }
         wasRight = false;
@@ -242,7 +242,7 @@ bool GameSetupForm::CheckLocalArmy()
     return wasRight;
 }
 
-void GameSetupForm::AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, std::uint8_t army)
+void GameSetupForm::AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, uint8_t army)
 {
     const std::pair request(army, match.changeNumber);
     if (std::exchange(mArmyRequest, request) != request)
@@ -276,7 +276,7 @@ void GameSetupForm::OnSwapSides()
     {
         match.SetMoveSlotBehavior(std::make_unique<KeepArmyMoveSlotBehavior>());
     }
-    for (std::uint32_t slot = 0; slot < Lobby::TeamSize; ++slot)
+    for (uint32_t slot = 0; slot < Lobby::TeamSize; ++slot)
     {
         match.SwapSlots(slot, slot + Lobby::TeamSize);
     }

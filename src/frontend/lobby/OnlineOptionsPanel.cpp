@@ -24,7 +24,7 @@ void OnlineOptionsPanel::BindWidgets()
     BindProxy(mDefaults, "btnDefaultOptions");
     bind(mWinCondition, "WinCondition");
     bind(mWeather, "OptionWeather");
-    for (std::size_t i = 0; i < mOptions.size(); ++i)
+    for (size_t i = 0; i < mOptions.size(); ++i)
     {
         bind(mOptions[i], "Option" + std::to_string(i));
         mOptions[i].choices->BindListBoxSelChanged(
@@ -43,22 +43,21 @@ void OnlineOptionsPanel::OnActivate(bool isActive)
         return;
     }
     const bool isHost = Lobby::GetMatch().IsHost();
-    for (std::size_t i = 0; i < mOptions.size(); ++i)
+    for (size_t i = 0; i < mOptions.size(); ++i)
     {
-        const std::uint32_t key = MatchSettings::OptionKeys[i];
+        const uint32_t key = MatchSettings::OptionKeys[i];
         mOptions[i].caption.SetText(mod->GetOptionName(key));
         mOptions[i].choices->DeleteAllItems();
-        for (std::uint32_t choice = 0; choice < mod->GetOptionChoiceCount(key); ++choice)
+        for (uint32_t choice = 0; choice < mod->GetOptionChoiceCount(key); ++choice)
         {
-            mOptions[i].choices->AddItem("choiceName", mod->GetOptionChoiceName(key, std::int32_t(choice)),
-                                         key);
+            mOptions[i].choices->AddItem("choiceName", mod->GetOptionChoiceName(key, int32_t(choice)), key);
         }
         mOptions[i].choices.SetEnabled(isHost);
     }
     mWinCondition.choices->DeleteAllItems();
-    for (std::uint32_t i = 0; i < mod->GetWinConditionCount(); ++i)
+    for (uint32_t i = 0; i < mod->GetWinConditionCount(); ++i)
     {
-        mWinCondition.choices->AddItem("Win Condition Item", mod->GetWinConditionText(std::int32_t(i)), i);
+        mWinCondition.choices->AddItem("Win Condition Item", mod->GetWinConditionText(int32_t(i)), i);
     }
     mDefaults.SetVisible(isHost);
     Refresh(Lobby::GetMatchInfo());
@@ -66,7 +65,7 @@ void OnlineOptionsPanel::OnActivate(bool isActive)
 
 void OnlineOptionsPanel::Refresh(const Net::MatchInfo& match)
 {
-    const std::int32_t category = mLobby.GetMatchCategory();
+    const int32_t category = mLobby.GetMatchCategory();
     const bool isHost = Lobby::GetMatch().IsHost();
     if (!MatchCategory::IsKnown(category))
     {
@@ -85,7 +84,7 @@ void OnlineOptionsPanel::Refresh(const Net::MatchInfo& match)
     }
     mTitle.SetVisible(showsAny);
     mWinCondition.Show(showsAny, isHost);
-    for (std::size_t i = 0; i < mOptions.size(); ++i)
+    for (size_t i = 0; i < mOptions.size(); ++i)
     {
         const bool isTicker = MatchSettings::OptionKeys[i] == MatchSettings::VictoryPointTicker;
         mOptions[i].Show(
@@ -106,16 +105,16 @@ void OnlineOptionsPanel::Refresh(const Net::MatchInfo& match)
 
 void OnlineOptionsPanel::ShowOptions(const MatchSettings& settings, DLLSetupInterface& mod, bool isHost)
 {
-    for (std::size_t i = 0; i < mOptions.size(); ++i)
+    for (size_t i = 0; i < mOptions.size(); ++i)
     {
-        const std::uint32_t key = MatchSettings::OptionKeys[i];
+        const uint32_t key = MatchSettings::OptionKeys[i];
         if (isHost)
         {
             mOptions[i].choices->SelectItem(settings.GetOption(key));
         }
         mOptions[i].value.SetText(mod.GetOptionChoiceName(key, settings.GetOption(key)));
     }
-    if (isHost && std::uint32_t(settings.winCondition) < mod.GetWinConditionCount())
+    if (isHost && uint32_t(settings.winCondition) < mod.GetWinConditionCount())
     {
         mWinCondition.choices->SelectItem(settings.winCondition);
     }
@@ -126,12 +125,12 @@ void OnlineOptionsPanel::ShowWeather(const MatchSettings& settings, const Scenar
 {
     UI::TextListBox& list = *mWeather.choices.GetTextListBox();
     list.DeleteAllItems();
-    for (std::size_t i = 0; i < scenario.atmospheres.size(); ++i)
+    for (size_t i = 0; i < scenario.atmospheres.size(); ++i)
     {
         list.AddItem(scenario.atmospheres[i].name.c_str(), Localizer::GetString(scenario.atmospheres[i].id),
                      i);
     }
-    const int item = list.FindItemData(std::uint32_t(settings.atmosphere));
+    const int item = list.FindItemData(uint32_t(settings.atmosphere));
     list.SelectItem(item);
     mWeather.value.SetText(list.GetItemText(item));
     mWeather.Show(!scenario.atmospheres.empty(), isHost);
@@ -143,7 +142,7 @@ void OnlineOptionsPanel::SetLocked(bool isLocked, const ScenarioDesc& scenario)
     {
         return;
     }
-    for (std::size_t i = 0; i < mOptions.size(); ++i)
+    for (size_t i = 0; i < mOptions.size(); ++i)
     {
         const bool isFixed = MatchSettings::OptionKeys[i] == MatchSettings::StartingLocations &&
                              scenario.hasFixedStartingLocations;
@@ -154,7 +153,7 @@ void OnlineOptionsPanel::SetLocked(bool isLocked, const ScenarioDesc& scenario)
                                                       MatchCategory::Zezerereduv);
 }
 
-void OnlineOptionsPanel::OnOptionChanged(std::uint32_t key, int item) const
+void OnlineOptionsPanel::OnOptionChanged(uint32_t key, int item) const
 {
     ChangeSettings(item, [=](MatchSettings& settings) { settings.SetOption(key, item); });
 }
@@ -166,7 +165,7 @@ void OnlineOptionsPanel::OnWinConditionChanged(int item) const
 
 void OnlineOptionsPanel::OnWeatherChanged(int item)
 {
-    const auto atmosphere = std::int32_t(mWeather.choices->GetItemData(item));
+    const auto atmosphere = int32_t(mWeather.choices->GetItemData(item));
     ChangeSettings(item, [=](MatchSettings& settings) { settings.atmosphere = atmosphere; });
 }
 

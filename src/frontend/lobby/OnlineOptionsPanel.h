@@ -41,7 +41,7 @@ private:
     void ShowOptions(const MatchSettings& settings, DLLSetupInterface& mod, bool isHost);
     void ShowWeather(const MatchSettings& settings, const ScenarioDesc& scenario, bool isHost);
 
-    void OnOptionChanged(std::uint32_t key, int item) const;
+    void OnOptionChanged(uint32_t key, int item) const;
     void OnWinConditionChanged(int item) const;
     void OnWeatherChanged(int item);
     void ChangeSettings(int item, const std::function<void(MatchSettings&)>& change) const;

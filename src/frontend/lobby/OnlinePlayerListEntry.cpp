@@ -12,7 +12,7 @@
 namespace
 {
 constexpr int OpenItem = 555003, CloseItem = 555004, MoveItem = 555005, AskToSwapItem = 555006;
-constexpr std::uint8_t ComputerLevels = 4;
+constexpr uint8_t ComputerLevels = 4;
 
 ScenarioDesc GetLobbyScenario()
 {
@@ -20,7 +20,7 @@ ScenarioDesc GetLobbyScenario()
 }
 }
 
-LocString GetComputerPlayerText(const ScenarioDesc& scenario, std::uint8_t level)
+LocString GetComputerPlayerText(const ScenarioDesc& scenario, uint8_t level)
 {
     constexpr int withoutLevel = 563201, easy = 555035;
     if (scenario.areAIChangesDisallowed || scenario.areHumansLockedToSameTeam)
@@ -30,7 +30,7 @@ LocString GetComputerPlayerText(const ScenarioDesc& scenario, std::uint8_t level
     return Localizer::GetString(easy + (level < ComputerLevels ? level : 0));
 }
 
-OnlinePlayerListEntry::OnlinePlayerListEntry(GameSetupForm& lobby, std::uint32_t slot)
+OnlinePlayerListEntry::OnlinePlayerListEntry(GameSetupForm& lobby, uint32_t slot)
     : mLobby(lobby), mSlot(slot), mMetre(slot < Lobby::TeamSize ? "Team1" : "Team2")
 {
     const std::pair<UI::WidgetProxy*, std::string> widgets[] = {{&mPlayer, "grpPlayer"},
@@ -91,7 +91,7 @@ void OnlinePlayerListEntry::UpdateFromSlot(const Net::MatchInfo& match, const Sc
                               : Localizer::GetString(isClosed ? closedText : openText));
     ShowCustomization(slot, isArmyCustomizable);
 
-    const std::int32_t category = mLobby.GetMatchCategory();
+    const int32_t category = mLobby.GetMatchCategory();
     const bool hasArmy = !isFixed && (isHuman || isComputer);
     const bool isChoiceFree = MatchCategory::IsBasic(category) || category == MatchCategory::Domination;
     const bool isOurs = isHuman ? Lobby::GetStationOf(slot.user).isLocal : Lobby::GetMatch().IsHost();
@@ -169,7 +169,7 @@ void OnlinePlayerListEntry::OnClickedSlot()
     {
         if (isOpen)
         {
-            menu.AddItem(Localizer::GetString(MoveItem), [this](std::uint32_t) { OnEnterSlot(); });
+            menu.AddItem(Localizer::GetString(MoveItem), [this](uint32_t) { OnEnterSlot(); });
         }
         if (isHost)
         {
@@ -201,7 +201,7 @@ void OnlinePlayerListEntry::AddHumanItems(DynamicPopupMenu& menu, const Net::Slo
     }
     const bool isHost = Lobby::GetMatch().IsHost();
     menu.AddItem(Localizer::GetString(isHost ? MoveItem : AskToSwapItem),
-                 [this](std::uint32_t) { SwapWithHuman(); });
+                 [this](uint32_t) { SwapWithHuman(); });
     if (isHost)
     {
         AddTypeItem(menu, CloseItem, Net::SlotInfo::Type::Closed);
@@ -213,19 +213,19 @@ void OnlinePlayerListEntry::AddComputerItems(DynamicPopupMenu& menu, const Scena
     constexpr int swapSidesItem = 555163;
     if (scenario.areHumansLockedToSameTeam)
     {
-        menu.AddItem(Localizer::GetString(swapSidesItem), [this](std::uint32_t) { mLobby.OnSwapSides(); });
+        menu.AddItem(Localizer::GetString(swapSidesItem), [this](uint32_t) { mLobby.OnSwapSides(); });
         return;
     }
     AddTypeItem(menu, OpenItem, Net::SlotInfo::Type::Human);
     AddTypeItem(menu, CloseItem, Net::SlotInfo::Type::Closed);
-    menu.AddItem(Localizer::GetString(MoveItem), [this](std::uint32_t) { SwapWithComputer(); });
+    menu.AddItem(Localizer::GetString(MoveItem), [this](uint32_t) { SwapWithComputer(); });
     AddLevelItems(menu);
 }
 
 void OnlinePlayerListEntry::AddTypeItem(DynamicPopupMenu& menu, int textId, Net::SlotInfo::Type type,
-                                        std::uint8_t level)
+                                        uint8_t level)
 {
-    menu.AddItem(Localizer::GetString(textId), [this, type, level](std::uint32_t) {
+    menu.AddItem(Localizer::GetString(textId), [this, type, level](uint32_t) {
         if (const std::optional<Net::SlotInfo> slot = GetSlot())
         {
             Lobby::SetSlotType(*slot, type, level);
@@ -236,7 +236,7 @@ void OnlinePlayerListEntry::AddTypeItem(DynamicPopupMenu& menu, int textId, Net:
 void OnlinePlayerListEntry::AddLevelItems(DynamicPopupMenu& menu)
 {
     constexpr int easyItem = 555026;
-    for (std::uint8_t level = 0; level < ComputerLevels; ++level)
+    for (uint8_t level = 0; level < ComputerLevels; ++level)
     {
         AddTypeItem(menu, easyItem + level, Net::SlotInfo::Type::Computer, level);
     }

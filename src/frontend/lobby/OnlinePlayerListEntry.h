@@ -14,7 +14,7 @@ struct ScenarioDesc;
 class OnlinePlayerListEntry final : public UI::CustomListBoxItem
 {
 public:
-    OnlinePlayerListEntry(GameSetupForm& lobby, std::uint32_t slot);
+    OnlinePlayerListEntry(GameSetupForm& lobby, uint32_t slot);
 
     /// The match has this seat.
     void UpdateFromSlot(const Net::MatchInfo& match, const ScenarioDesc& scenario, bool isArmyCustomizable);
@@ -32,7 +32,7 @@ private:
     void OnClickedSlot();
     void AddHumanItems(DynamicPopupMenu& menu, const Net::SlotInfo& slot);
     void AddComputerItems(DynamicPopupMenu& menu, const ScenarioDesc& scenario);
-    void AddTypeItem(DynamicPopupMenu& menu, int textId, Net::SlotInfo::Type type, std::uint8_t level = 0);
+    void AddTypeItem(DynamicPopupMenu& menu, int textId, Net::SlotInfo::Type type, uint8_t level = 0);
     void AddLevelItems(DynamicPopupMenu& menu);
 
     void OnEnterSlot();
@@ -44,7 +44,7 @@ private:
     void OnClickedRace() const;
 
     GameSetupForm& mLobby;
-    std::uint32_t mSlot;
+    uint32_t mSlot;
 
     UI::Button mPlayer, mOtherModes, mKick, mRace;
     UI::CheckButton mReady;
@@ -54,4 +54,4 @@ private:
 };
 
 /// What a computer player is called on a seat.
-LocString GetComputerPlayerText(const ScenarioDesc& scenario, std::uint8_t level);
+LocString GetComputerPlayerText(const ScenarioDesc& scenario, uint8_t level);

@@ -19,7 +19,7 @@ void OnlinePlayerListPanel::BindWidgets()
     BindProxy(mTeams[1].title, "lbAllies_2");
     BindProxy(mTeams[1].alliedBackground, "bgPlayerList_inside_AlliesBottom");
     BindProxy(mTeams[1].axisBackground, "bgPlayerList_inside_AxisBottom");
-    for (std::uint32_t slot = 0; slot < Lobby::SeatCount; ++slot)
+    for (uint32_t slot = 0; slot < Lobby::SeatCount; ++slot)
     {
         UI::CustomListBox& list = mTeams[slot / Lobby::TeamSize].list;
         mRows.push_back(std::make_unique<OnlinePlayerListEntry>(mLobby, slot));
@@ -42,7 +42,7 @@ void OnlinePlayerListPanel::Refresh()
     {
         return;
     }
-    for (std::size_t i = 0; i < mTeams.size(); ++i)
+    for (size_t i = 0; i < mTeams.size(); ++i)
     {
         const bool isAllied = (match.slots[0].side == 0) == (i == 0);
         mTeams[i].title.SetText(FEHelpers::GetStatText(isAllied ? 0 : 1));
@@ -56,10 +56,10 @@ void OnlinePlayerListPanel::Refresh()
     }
 }
 
-void OnlinePlayerListPanel::SetRowNumbers(std::uint32_t playerCount)
+void OnlinePlayerListPanel::SetRowNumbers(uint32_t playerCount)
 {
-    std::int64_t number = 0;
-    for (std::size_t slot = 0; slot < mRows.size(); ++slot)
+    int64_t number = 0;
+    for (size_t slot = 0; slot < mRows.size(); ++slot)
     {
         mRows[slot]->SetNumber(slot % Lobby::TeamSize < playerCount / 2 ? Localizer::Number(++number) : u"");
     }
@@ -73,32 +73,32 @@ void OnlinePlayerListPanel::ClearFixedSlots()
     }
 }
 
-void OnlinePlayerListPanel::MarkFixedSlots(const std::vector<std::int32_t>& slots)
+void OnlinePlayerListPanel::MarkFixedSlots(const std::vector<int32_t>& slots)
 {
-    for (const std::int32_t slot : slots)
+    for (const int32_t slot : slots)
     {
-        if (std::size_t(slot) < mRows.size())
+        if (size_t(slot) < mRows.size())
         {
-            mRows[std::size_t(slot)]->isFixed = true;
+            mRows[size_t(slot)]->isFixed = true;
         }
     }
 }
 
-void OnlinePlayerListPanel::CollectFixedSlots(std::vector<std::int32_t>& slots) const
+void OnlinePlayerListPanel::CollectFixedSlots(std::vector<int32_t>& slots) const
 {
     slots.clear();
-    for (std::size_t slot = 0; slot < mRows.size(); ++slot)
+    for (size_t slot = 0; slot < mRows.size(); ++slot)
     {
         if (mRows[slot]->isFixed)
         {
-            slots.push_back(std::int32_t(slot));
+            slots.push_back(int32_t(slot));
         }
     }
 }
 
 void OnlinePlayerListPanel::ExchangeFixedSlots()
 {
-    for (std::size_t slot = 0; slot < Lobby::TeamSize; ++slot)
+    for (size_t slot = 0; slot < Lobby::TeamSize; ++slot)
     {
         std::swap(mRows[slot]->isFixed, mRows[slot + Lobby::TeamSize]->isFixed);
     }

@@ -22,13 +22,13 @@ public:
     void Refresh();
 
     /// Numbers the seats that a map for so many players has.
-    void SetRowNumbers(std::uint32_t playerCount);
+    void SetRowNumbers(uint32_t playerCount);
     void SetArmiesCustomizable(bool are) { mAreArmiesCustomizable = are; }
 
     // Fixed seats belong to the scenario: they are not shown. Numbers that are no seat are ignored.
     void ClearFixedSlots();
-    void MarkFixedSlots(const std::vector<std::int32_t>& slots);
-    void CollectFixedSlots(std::vector<std::int32_t>& slots) const;
+    void MarkFixedSlots(const std::vector<int32_t>& slots);
+    void CollectFixedSlots(std::vector<int32_t>& slots) const;
     void ExchangeFixedSlots(); // between the teams
 
     /// Nothing on the host, who is always ready.

@@ -10,12 +10,12 @@
 
 void OnlinePlayerListSidePanel::BindContent()
 {
-    for (std::size_t team = 0; team < mLists.size(); ++team)
+    for (size_t team = 0; team < mLists.size(); ++team)
     {
         const std::string number = std::to_string(team + 1);
         BindProxy(mLists[team], ("team" + number + "_list").c_str());
         BindProxy(mTitles[team], ("team" + number + "_title").c_str());
-        for (std::uint32_t i = 0; i < Lobby::TeamSize; ++i)
+        for (uint32_t i = 0; i < Lobby::TeamSize; ++i)
         {
             Entry& row = *mRows.emplace_back(std::make_unique<Entry>(number));
             mLists[team].BindCustomItem(mLists[team].AddItem(""), row);
@@ -28,7 +28,7 @@ void OnlinePlayerListSidePanel::ShowGame(const Net::AdvertisementInfo& game)
 {
     const MatchSettings settings(game.settings);
     const ScenarioDesc scenario = Lobby::FindScenario(game.mapName);
-    for (std::size_t i = 0; i < mRows.size(); ++i)
+    for (size_t i = 0; i < mRows.size(); ++i)
     {
         game.slots.size() == mRows.size() ? mRows[i]->UpdateFromSlot(game, i, settings, scenario)
                                           : mRows[i]->Hide();
@@ -50,7 +50,7 @@ OnlinePlayerListSidePanel::Entry::Entry(const std::string& team) : mMetre(team)
     mPlayer.BindButtonClicked([this](UI::Button*) { OnClicked(); });
 }
 
-void OnlinePlayerListSidePanel::Entry::UpdateFromSlot(const Net::AdvertisementInfo& game, std::size_t index,
+void OnlinePlayerListSidePanel::Entry::UpdateFromSlot(const Net::AdvertisementInfo& game, size_t index,
                                                       const MatchSettings& settings,
                                                       const ScenarioDesc& scenario)
 {
@@ -61,7 +61,7 @@ void OnlinePlayerListSidePanel::Entry::UpdateFromSlot(const Net::AdvertisementIn
     const bool isClosed = slot.type == Net::SlotInfo::Type::Closed;
 
     mName = isHuman ? slot.name : u"";
-    mRow.SetVisible(std::ranges::count(settings.fixedSlots, std::int32_t(index)) == 0);
+    mRow.SetVisible(std::ranges::count(settings.fixedSlots, int32_t(index)) == 0);
     mText.SetText(isComputer           ? GetComputerPlayerText(scenario, slot.rankLevel)
                   : isOpen || isClosed ? Localizer::GetString(isOpen ? openText : closedText)
                                        : LocString(mName));

@@ -26,8 +26,8 @@ private:
     public:
         explicit Entry(const std::string& team); // "1" or "2"
 
-        void UpdateFromSlot(const Net::AdvertisementInfo& game, std::size_t index,
-                            const MatchSettings& settings, const ScenarioDesc& scenario);
+        void UpdateFromSlot(const Net::AdvertisementInfo& game, size_t index, const MatchSettings& settings,
+                            const ScenarioDesc& scenario);
         void Hide() { mRow.Hide(); }
 
     private:

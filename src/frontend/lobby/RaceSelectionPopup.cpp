@@ -39,7 +39,7 @@ void RaceSelectionPopup::Fill()
     mRows.clear();
     mList.DeleteAllItems();
     DLLSetupInterface* mod = Lobby::GetModSetup();
-    for (std::uint32_t race = 0; mod && race < mod->GetRaceCount(); ++race)
+    for (uint32_t race = 0; mod && race < mod->GetRaceCount(); ++race)
     {
         if (mod->GetRaceSide(race) != mSlot.side)
         {
@@ -104,8 +104,8 @@ void RaceSelectionPopup::OnUpdate(UI::Screen*, float, bool, bool)
 
 void RaceSelectionPopup::OnRaceChosen(int item)
 {
-    constexpr std::uint8_t randomArmy = 4, any = Net::SlotPreferences::Any;
-    const auto army = std::uint8_t(mList.GetItemData(item));
+    constexpr uint8_t randomArmy = 4, any = Net::SlotPreferences::Any;
+    const auto army = uint8_t(mList.GetItemData(item));
     if (army == any || army == randomArmy)
     {
         return;

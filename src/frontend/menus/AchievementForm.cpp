@@ -94,7 +94,7 @@ void AchievementForm::BindWidgets()
     BindProxy(mRewardsTab, "RewardsTab");
 
     const auto markDirty = [this](auto*, bool) { mIsListDirty = true; };
-    for (std::size_t i = 0; i < mFilters.size(); ++i)
+    for (size_t i = 0; i < mFilters.size(); ++i)
     {
         BindProxy(mFilters[i].isOn, ("filterButton0" + std::to_string(i)).c_str());
         BindProxy(mFilters[i].label, ("filterText0" + std::to_string(i)).c_str());
@@ -183,7 +183,7 @@ void AchievementForm::BuildFilters()
     CampaignManager& campaigns = *CampaignManager::Get();
     for (int slot = 0; slot < std::ssize(mFilters); ++slot)
     {
-        FilterSlot& filter = mFilters[std::size_t(slot)];
+        FilterSlot& filter = mFilters[size_t(slot)];
         filter.accepts = nullptr;
         if (slot < campaigns.GetCampaignCount())
         {
@@ -214,9 +214,9 @@ bool AchievementForm::PassesFilters(const AchievementEntry& entry) const
 void AchievementForm::RefreshList()
 {
     mIsListDirty = false;
-    const std::uint64_t selected = mList.GetItemData(mList.GetSelectedIndex());
+    const uint64_t selected = mList.GetItemData(mList.GetSelectedIndex());
     mList.DeleteAllItems();
-    for (std::size_t i = 0; i < mEntries.size(); ++i)
+    for (size_t i = 0; i < mEntries.size(); ++i)
     {
         AchievementEntry& entry = *mEntries[i];
         if (entry.IsReward() == mRewardsTab.GetChecked() && PassesFilters(entry))
@@ -240,7 +240,7 @@ void AchievementForm::OnMedalSelected(int item)
         label->SetText({});
     }
     mDetail.DeleteAllItems();
-    if (const std::uint64_t index = mList.GetItemData(item); index < mEntries.size())
+    if (const uint64_t index = mList.GetItemData(item); index < mEntries.size())
     {
         ShowDetails(*mEntries[index]);
     }

@@ -58,7 +58,7 @@ void CampaignMenu::OnActivate(UI::Screen*, bool isActive)
 
 int CampaignMenu::GetStoredDifficulty()
 {
-    std::int32_t difficulty = DefaultDifficulty;
+    int32_t difficulty = DefaultDifficulty;
     if (const ProfileTable table(singlePlayerTable); table)
     {
         LCGetInt(*table, "sp_difficulty", difficulty);
@@ -72,7 +72,7 @@ void CampaignMenu::FillDifficultyList()
     mDifficulty->DeleteAllItems();
     for (int difficulty = 0; difficulty < DifficultyCount; ++difficulty)
     {
-        mDifficulty->AddItem("", Localizer::GetString(firstName + difficulty), std::uint32_t(difficulty));
+        mDifficulty->AddItem("", Localizer::GetString(firstName + difficulty), uint32_t(difficulty));
         mDifficulty->SetItemTooltip(difficulty, "tooltip", Localizer::GetString(firstTooltip + difficulty));
     }
     mDifficulty->SelectItem(GameAppData::Get()->gameInfo.campaignDifficulty);
@@ -131,10 +131,9 @@ void CampaignMenu::SaveSelections()
 
 const CampaignDesc* CampaignMenu::GetSelectedCampaign()
 {
-    const std::uint64_t hash = mCampaigns->GetItemData(mCampaigns->GetSelectedIndex());
-    return hash == UI::ListBox::NULLITEMDATA
-               ? nullptr
-               : CampaignManager::Get()->FindCampaignByHash(std::uint32_t(hash));
+    const uint64_t hash = mCampaigns->GetItemData(mCampaigns->GetSelectedIndex());
+    return hash == UI::ListBox::NULLITEMDATA ? nullptr
+                                             : CampaignManager::Get()->FindCampaignByHash(uint32_t(hash));
 }
 
 int CampaignMenu::GetSelectedDifficulty()

@@ -18,7 +18,7 @@ public:
     void OnActivate(UI::Screen* screen, bool isActive) override;
 
     /// For the next activation, in place of the one that the profile remembers.
-    void Preselect(std::uint32_t campaignKeyHash) { mPreselected = campaignKeyHash; }
+    void Preselect(uint32_t campaignKeyHash) { mPreselected = campaignKeyHash; }
 
     static int GetStoredDifficulty();
     static bool IsTutorialCompleted(); // all its lessons
@@ -53,5 +53,5 @@ private:
     UI::TextLabel mProfileName;
     bool mIsTutorialPromptPending = false;
     int mFurthestMission = 0;
-    std::uint32_t mPreselected = 0;
+    uint32_t mPreselected = 0;
 };

@@ -49,7 +49,7 @@ void ConfigCallback::BeginChange()
     mPreviousModelQuality = SystemConfig::GetSetting("ModelQuality");
 }
 
-void ConfigCallback::OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue)
+void ConfigCallback::OnSettingChanged(Dictionary::Key key, uint32_t oldValue, uint32_t newValue)
 {
     if (!sp::Device::Instance() || mIsRestartPending)
     {
@@ -75,9 +75,8 @@ void ConfigCallback::OnSettingChanged(Dictionary::Key key, std::uint32_t oldValu
 bool ConfigCallback::ChangesDevice() const
 {
     const sp::Device& device = *sp::Device::Instance();
-    const std::uint32_t width = SystemConfig::GetSetting("width"),
-                        height = SystemConfig::GetSetting("height");
-    const std::uint32_t antiAliasing = SystemConfig::GetSetting("AntiAliasing");
+    const uint32_t width = SystemConfig::GetSetting("width"), height = SystemConfig::GetSetting("height");
+    const uint32_t antiAliasing = SystemConfig::GetSetting("AntiAliasing");
     if (width == SystemConfig::NoValue || height == SystemConfig::NoValue ||
         antiAliasing == SystemConfig::NoValue)
     {

@@ -20,15 +20,15 @@ public:
     bool IsDisplayOnTrial() const { return mIsDisplayOnTrial; }
 
     /// One sample a pixel is no antialiasing either.
-    static std::uint32_t GetAntiAliasingId(std::uint32_t samples) { return samples == 1 ? 0 : samples; }
+    static uint32_t GetAntiAliasingId(uint32_t samples) { return samples == 1 ? 0 : samples; }
 
 private:
-    void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
+    void OnSettingChanged(Dictionary::Key key, uint32_t oldValue, uint32_t newValue) override;
     bool ChangesDevice() const;
     void StorePreviousSettings() const;
 
-    std::uint32_t mPreviousWidth = SystemConfig::NoValue, mPreviousHeight = SystemConfig::NoValue;
-    std::uint32_t mPreviousModelQuality = SystemConfig::NoValue;
+    uint32_t mPreviousWidth = SystemConfig::NoValue, mPreviousHeight = SystemConfig::NoValue;
+    uint32_t mPreviousModelQuality = SystemConfig::NoValue;
     int mHandle = -1;
     bool mIsRestartPending = false, mIsDisplayOnTrial = false;
 };

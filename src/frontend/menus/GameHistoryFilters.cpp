@@ -67,7 +67,7 @@ std::vector<SaveFilter> GameHistoryFilter::BuildFilters() const
 void CampaignFilter::BindFilterSpecificWidgets()
 {
     dbTimeStampedTracefAux("CampaignFilter::BindFilterSpecificWidgets()");
-    for (std::size_t i = 0; i < mRows.size(); ++i)
+    for (size_t i = 0; i < mRows.size(); ++i)
     {
         BindProxy(mRows[i].isHidden, ("campaignFilterCB" + std::to_string(i)).c_str());
         BindProxy(mRows[i].label, ("campaignFilterText" + std::to_string(i)).c_str());
@@ -81,7 +81,7 @@ void CampaignFilter::UpdateCampaignRows()
     CampaignManager& campaigns = *CampaignManager::Get();
     for (int i = 0; i < std::ssize(mRows); ++i)
     {
-        Row& row = mRows[std::size_t(i)];
+        Row& row = mRows[size_t(i)];
         const bool isUsed = i < campaigns.GetCampaignCount();
         row.label.SetVisible(isUsed);
         row.isHidden.SetVisible(isUsed);

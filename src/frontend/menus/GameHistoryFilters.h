@@ -20,7 +20,7 @@ struct GameHistoryRecord
     std::optional<ScenarioDesc> savedGame = {};
     std::optional<RecordingInfo> replay = {};
 
-    std::uint32_t campaignKey = 0; // the hash of its campaign's key; 0 outside campaigns
+    uint32_t campaignKey = 0; // the hash of its campaign's key; 0 outside campaigns
 };
 
 /// True: the record is listed.
@@ -77,7 +77,7 @@ private:
     {
         UI::CheckButton isHidden;
         UI::TextLabel label;
-        std::uint32_t campaignKey = 0;
+        uint32_t campaignKey = 0;
     };
 
     void BindFilterSpecificWidgets() override;

@@ -24,7 +24,7 @@ void GameHistoryForm::BindWidgets()
     mModes->BindListBoxSelChangedRepeat(onMode);
     for (int mode = 0; mode < int(GameHistoryMode::Nothing); ++mode)
     {
-        mModes->AddItem("", Localizer::GetString(firstModeName + mode), std::uint32_t(mode));
+        mModes->AddItem("", Localizer::GetString(firstModeName + mode), uint32_t(mode));
     }
     const auto fitList = [this] { GetFilter().FitListAbove(mGames.GetList()); };
     mCampaignFilter.SetChangedHandler(fitList);

@@ -56,7 +56,7 @@ void GameHistoryPanel::Update(float, bool, bool)
 
 void GameHistoryPanel::Refresh(GameHistoryMode mode)
 {
-    const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
+    const uint32_t start = Plat::Time::GetTimeMilliseconds();
     mMode = mode;
     mRecords.clear();
     switch (mode)
@@ -137,7 +137,7 @@ void GameHistoryPanel::SetFilters(std::vector<SaveFilter> filters)
 void GameHistoryPanel::FillList()
 {
     mList.DeleteAllItems();
-    for (std::size_t i = 0; i < mRecords.size(); ++i)
+    for (size_t i = 0; i < mRecords.size(); ++i)
     {
         if (std::ranges::all_of(mFilters, [&](const SaveFilter& accepts) { return accepts(mRecords[i]); }))
         {
@@ -147,13 +147,13 @@ void GameHistoryPanel::FillList()
     mList.SelectItem(mList.GetCount() > 0 ? 0 : UI::ListBox::LBI_Null);
 }
 
-void GameHistoryPanel::AddRow(std::size_t index)
+void GameHistoryPanel::AddRow(size_t index)
 {
     static constexpr const char* iconNames[] = {"CampaignType", "SavedType", "ReplayType"}; // by mode
     std::array<UI::ArtLabel, std::size(iconNames)> icons;
     UI::TextLabel name, date, players;
     UI::CustomListBoxItem row;
-    for (std::size_t i = 0; i < icons.size(); ++i)
+    for (size_t i = 0; i < icons.size(); ++i)
     {
         row.RegisterProxy(icons[i], iconNames[i]);
         icons[i].SetVisible(GameHistoryMode(i) == mMode);
@@ -177,7 +177,7 @@ void GameHistoryPanel::AddRow(std::size_t index)
 
 const GameHistoryRecord* GameHistoryPanel::GetSelected() const
 {
-    const std::uint64_t index = mList.GetItemData(mList.GetSelectedIndex());
+    const uint64_t index = mList.GetItemData(mList.GetSelectedIndex());
     return index < mRecords.size() ? &mRecords[index] : nullptr;
 }
 

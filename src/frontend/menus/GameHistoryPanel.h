@@ -9,7 +9,7 @@
 class GameHistoryPlayerPanel;
 class MapInfoPanel;
 
-enum class GameHistoryMode : std::uint32_t
+enum class GameHistoryMode : uint32_t
 {
     Campaigns = 0, // their saved games
     Skirmishes = 1,
@@ -42,7 +42,7 @@ private:
     static bool IsValidSave(const ScenarioDesc& save, AppData::Purpose purpose);
 
     void FillList();
-    void AddRow(std::size_t index);
+    void AddRow(size_t index);
     const GameHistoryRecord* GetSelected() const; // null when there is none
 
     void OnSelectionChanged();

@@ -13,7 +13,7 @@ int GetArmyIndex(std::string raceName)
 {
     if (DLLSetupInterface* setup = ModInterface::i()->SetupGet())
     {
-        const std::uint32_t race = setup->GetRaceIndex(raceName.c_str());
+        const uint32_t race = setup->GetRaceIndex(raceName.c_str());
         raceName = race < setup->GetRaceCount() ? setup->GetRaceName(race) : raceName;
     }
     static constexpr std::string_view armies[] = {"allies", "axis", "allies_dominion", "axis_vanguard"};

@@ -37,13 +37,13 @@ void MainMenu::BindWidgets()
     BindButton(mTutorial, "bttn_tutorial", [] { CampaignMenu::SetUpTutorial() && FEHelpers::LaunchMatch(); });
     BindButton(mOperations, "bttn_operations", [this] { OnGameListClicked(GameListRole::AllOperations); });
     BindProxy(mVersion, "lblVersion");
-    for (std::size_t i = 0; i < mEditionArt.size(); ++i)
+    for (size_t i = 0; i < mEditionArt.size(); ++i)
     {
         BindProxy(mEditionArt[i], artNames[i]);
     }
     FEHelpers::BindEditionLogos(mLogos, GetScreenName().c_str());
     BindButton(mCampaign, "bttn_campaign", [this] { OnCampaignClicked(GetDefaultCampaignIndex()); });
-    for (std::size_t i = 0; i < mGroups.size(); ++i)
+    for (size_t i = 0; i < mGroups.size(); ++i)
     {
         BindCampaignGroup(i);
     }
@@ -57,7 +57,7 @@ void MainMenu::BindButton(UI::Button& button, const std::string& name, std::func
     button.BindButtonClicked([onClicked = std::move(onClicked)](UI::Button*) { onClicked(); });
 }
 
-void MainMenu::BindCampaignGroup(std::size_t index)
+void MainMenu::BindCampaignGroup(size_t index)
 {
     CampaignGroup& group = mGroups[index];
     const std::string number = std::to_string(index + 1);
@@ -96,7 +96,7 @@ void MainMenu::RefreshCampaignGroups()
 {
     std::vector<CampaignGroup*> shown;
     std::vector<UI::Point> places;
-    for (std::size_t i = 0; i < mGroups.size(); ++i)
+    for (size_t i = 0; i < mGroups.size(); ++i)
     {
         CampaignGroup& group = mGroups[i];
         const CampaignDesc* campaign = CampaignManager::Get()->FindCampaignByName(EditionList[i]);
@@ -109,7 +109,7 @@ void MainMenu::RefreshCampaignGroups()
         }
     }
     std::ranges::sort(places, {}, [](const UI::Point& place) { return std::pair(place.y, place.x); });
-    for (std::size_t i = 0; i < shown.size(); ++i)
+    for (size_t i = 0; i < shown.size(); ++i)
     {
         shown[i]->card.SetPosition(places[i]);
     }
@@ -169,7 +169,7 @@ void MainMenu::RefreshEditionArt()
     {
         edition = GameApp::Get()->ChooseFEBackground();
     }
-    for (std::size_t i = 0; i < mEditionArt.size(); ++i)
+    for (size_t i = 0; i < mEditionArt.size(); ++i)
     {
         mEditionArt[i].SetVisible(int(i) == (edition == GameAppData::NoEdition ? 0 : edition));
     }
@@ -178,15 +178,15 @@ void MainMenu::RefreshEditionArt()
 
 // Campaigns -------------------------------------------------------------------------------------------------
 
-std::size_t MainMenu::GetDefaultCampaignIndex()
+size_t MainMenu::GetDefaultCampaignIndex()
 {
     const std::string last = ProfileTable("SinglePlayer").GetString("sp_campaign");
     const auto found =
         std::ranges::find_if(EditionList, [&](const char* edition) { return StrEqualNoCase(edition, last); });
-    return found == EditionList.end() ? 0 : std::size_t(found - EditionList.begin());
+    return found == EditionList.end() ? 0 : size_t(found - EditionList.begin());
 }
 
-const CampaignDesc* MainMenu::ChooseCampaign(std::size_t index)
+const CampaignDesc* MainMenu::ChooseCampaign(size_t index)
 {
     constexpr int notFound = 562110, notInstalled = 562111;
     const CampaignDesc* campaign = CampaignManager::Get()->FindCampaignByName(EditionList[index]);
@@ -204,7 +204,7 @@ const CampaignDesc* MainMenu::ChooseCampaign(std::size_t index)
     return campaign;
 }
 
-void MainMenu::OnCampaignClicked(std::size_t index)
+void MainMenu::OnCampaignClicked(size_t index)
 {
     if (ChooseCampaign(index))
     {
@@ -212,7 +212,7 @@ void MainMenu::OnCampaignClicked(std::size_t index)
     }
 }
 
-void MainMenu::OnContinueClicked(std::size_t index)
+void MainMenu::OnContinueClicked(size_t index)
 {
     const CampaignDesc* campaign = ChooseCampaign(index);
     CampaignState* state = CampaignState::Get();

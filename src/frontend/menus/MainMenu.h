@@ -22,7 +22,7 @@ public:
     void OnActivate(UI::Screen* screen, bool isActive) override;
 
     /// The group of the campaign that the player chose last.
-    static std::size_t GetDefaultCampaignIndex();
+    static size_t GetDefaultCampaignIndex();
 
 private:
     struct CampaignGroup
@@ -33,7 +33,7 @@ private:
     };
 
     void BindButton(UI::Button& button, const std::string& name, std::function<void()> onClicked);
-    void BindCampaignGroup(std::size_t index);
+    void BindCampaignGroup(size_t index);
 
     void RefreshCampaignGroups();
     void UpdateCampaignGroup(CampaignGroup& group, const CampaignDesc& campaign);
@@ -42,9 +42,9 @@ private:
     void RefreshEditionArt();
 
     /// Null, and the player is told, when it isn't installed.
-    const CampaignDesc* ChooseCampaign(std::size_t index);
-    void OnCampaignClicked(std::size_t index);
-    void OnContinueClicked(std::size_t index);
+    const CampaignDesc* ChooseCampaign(size_t index);
+    void OnCampaignClicked(size_t index);
+    void OnContinueClicked(size_t index);
     void OnSkirmishClicked();
     void OnGameListClicked(int gameType);
     void OnExtrasClicked();
@@ -59,7 +59,7 @@ private:
     std::array<UI::ArtLabel, 6> mEditionArt; // in the order of GameApp::Editions
     FEHelpers::EditionLogos mLogos;
     std::array<CampaignGroup, EditionList.size()> mGroups;
-    std::uint32_t mHighlight = 0;               // animation
+    uint32_t mHighlight = 0;                    // animation
     int mWaitingBox = MessageBoxManager::NoBox; // while a skirmish is being hosted
     bool mIsReminderConsidered = false;
 };

@@ -8,7 +8,7 @@
 /// What the options offer: each list and slider with its setting and its widget.
 namespace Options
 {
-enum List : std::size_t
+enum List : size_t
 {
     SquadControl,
     StickySelection,
@@ -41,7 +41,7 @@ enum List : std::size_t
     ListCount
 };
 
-enum Slider : std::size_t
+enum Slider : size_t
 {
     MasterVolume,
     MusicVolume,
@@ -61,7 +61,7 @@ struct Item
 {
     std::string name;
     int textId;
-    std::uint32_t value;
+    uint32_t value;
 
     // The capability of the render device that it needs.
     int level = 0;

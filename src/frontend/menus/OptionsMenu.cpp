@@ -13,10 +13,10 @@ namespace
 {
 struct SoundPreset
 {
-    std::uint32_t quality, frequency, voices;
+    uint32_t quality, frequency, voices;
 };
 constexpr SoundPreset soundPresets[] = {{4, 44100, 128}, {3, 44100, 64}, {2, 22050, 64}, {1, 22050, 32}};
-constexpr std::uint32_t customSound = 0;
+constexpr uint32_t customSound = 0;
 
 constexpr int useThem = 61151, changeThem = 61152;
 
@@ -26,12 +26,12 @@ struct MachineMemory
     MachineMemory()
     {
         Plat::System::GetPhysicalMemoryTotal(physical);
-        video = sp::Device::Instance() ? std::uint32_t(sp::Device::Instance()->GetInfo().videoMemoryMB) : 0;
+        video = sp::Device::Instance() ? uint32_t(sp::Device::Instance()->GetInfo().videoMemoryMB) : 0;
         physical = (physical + 15) / 16 * 16;
         video = (video + 15) / 16 * 16;
     }
 
-    std::uint32_t physical = 0, video = 0;
+    uint32_t physical = 0, video = 0;
 };
 }
 
@@ -76,10 +76,10 @@ void OptionsMenu::BindPages()
 
 void OptionsMenu::BindLists()
 {
-    const auto onChosen = [this](std::size_t list, void (OptionsMenu::*handler)()) {
+    const auto onChosen = [this](size_t list, void (OptionsMenu::*handler)()) {
         mLists[list]->BindListBoxSelChgdByUser([this, handler](UI::ListBox*, int) { (this->*handler)(); });
     };
-    for (std::size_t list = 0; list < Options::ListCount; ++list)
+    for (size_t list = 0; list < Options::ListCount; ++list)
     {
         BindProxy(mLists[list], GetInfo(Options::List(list)).widget);
         if (list >= Options::Resolution)
@@ -96,7 +96,7 @@ void OptionsMenu::BindLists()
 
 void OptionsMenu::BindSliders()
 {
-    for (std::size_t i = 0; i < Options::SliderCount; ++i)
+    for (size_t i = 0; i < Options::SliderCount; ++i)
     {
         const Options::SliderInfo& info = GetInfo(Options::Slider(i));
         mSliders[i].Bind(GetScreenName().c_str(), Fault::Format("slider_bar_%s", info.name).c_str(),
@@ -104,7 +104,7 @@ void OptionsMenu::BindSliders()
         if (std::ranges::count(Options::LiveSliders, i))
         {
             mSliders[i].SetValueHandler([&info](const SliderWidget*, float position) {
-                SystemConfig::SetSetting(KeyOf(info.setting), std::uint32_t(position * info.scale));
+                SystemConfig::SetSetting(KeyOf(info.setting), uint32_t(position * info.scale));
             });
         }
     }
@@ -120,7 +120,7 @@ void OptionsMenu::OnActivate(UI::Screen*, bool isActive)
         mRestart.Unregister();
         return;
     }
-    for (std::size_t i = 0; i < mSavedSliders.size(); ++i)
+    for (size_t i = 0; i < mSavedSliders.size(); ++i)
     {
         mSavedSliders[i] = SystemConfig::GetSetting(GetInfo(Options::LiveSliders[i]).setting);
     }
@@ -141,7 +141,7 @@ void OptionsMenu::OnUpdate(UI::Screen*, float, bool, bool)
 
 void OptionsMenu::ShowPage(Page page)
 {
-    for (std::size_t i = 0; i < PageCount; ++i)
+    for (size_t i = 0; i < PageCount; ++i)
     {
         mPages[i].SetVisible(i == page);
     }
@@ -163,13 +163,13 @@ void OptionsMenu::ShowProfileName()
 
 // Between the widgets and the settings ----------------------------------------------------------------------
 
-std::optional<std::uint32_t> OptionsMenu::GetValue(Options::List list)
+std::optional<uint32_t> OptionsMenu::GetValue(Options::List list)
 {
-    const std::uint64_t data = mLists[list]->GetItemData(mLists[list]->GetSelectedIndex());
-    return data == UI::ListBox::NULLITEMDATA ? std::nullopt : std::optional(std::uint32_t(data));
+    const uint64_t data = mLists[list]->GetItemData(mLists[list]->GetSelectedIndex());
+    return data == UI::ListBox::NULLITEMDATA ? std::nullopt : std::optional(uint32_t(data));
 }
 
-void OptionsMenu::SetValue(Options::List list, std::uint32_t value)
+void OptionsMenu::SetValue(Options::List list, uint32_t value)
 {
     const int item = mLists[list]->FindItemData(
         list == Options::AntiAliasing ? ConfigCallback::GetAntiAliasingId(value) : value);
@@ -179,13 +179,13 @@ void OptionsMenu::SetValue(Options::List list, std::uint32_t value)
     }
 }
 
-std::uint32_t OptionsMenu::GetValue(Options::Slider slider) const
+uint32_t OptionsMenu::GetValue(Options::Slider slider) const
 {
     const float value = mSliders[slider].GetValue() * GetInfo(slider).scale; // in doubles, some would lose 1
-    return std::uint32_t(value);
+    return uint32_t(value);
 }
 
-void OptionsMenu::SetValue(Options::Slider slider, std::uint32_t value)
+void OptionsMenu::SetValue(Options::Slider slider, uint32_t value)
 {
     if (value != SystemConfig::NoValue)
     {
@@ -195,14 +195,14 @@ void OptionsMenu::SetValue(Options::Slider slider, std::uint32_t value)
 
 std::optional<DisplayModeChoice> OptionsMenu::GetSelectedDisplayMode()
 {
-    const std::optional<std::uint32_t> index = GetValue(Options::Resolution);
+    const std::optional<uint32_t> index = GetValue(Options::Resolution);
     return index ? std::optional(mDisplayModes[*index]) : std::nullopt;
 }
 
 void OptionsMenu::FillLists()
 {
     const sp::Device* device = sp::Device::Instance();
-    for (std::size_t i = 0; i < Options::ListCount; ++i)
+    for (size_t i = 0; i < Options::ListCount; ++i)
     {
         mLists[i]->DeleteAllItems();
         for (const Options::Item& item : GetInfo(Options::List(i)).items)
@@ -220,23 +220,23 @@ void OptionsMenu::FillLists()
 
 void OptionsMenu::LoadSettings()
 {
-    for (std::size_t i = 0; i < Options::ListCount; ++i)
+    for (size_t i = 0; i < Options::ListCount; ++i)
     {
         if (const char* setting = GetInfo(Options::List(i)).setting)
         {
             SetValue(Options::List(i), SystemConfig::GetSetting(setting));
         }
     }
-    for (std::size_t i = 0; i < Options::SliderCount; ++i)
+    for (size_t i = 0; i < Options::SliderCount; ++i)
     {
         SetValue(Options::Slider(i), SystemConfig::GetSetting(GetInfo(Options::Slider(i)).setting));
     }
-    SetValue(Options::SoundVoices, std::uint32_t(SoundSettings::GetVoiceCount()));
+    SetValue(Options::SoundVoices, uint32_t(SoundSettings::GetVoiceCount()));
     const auto current = std::ranges::find_if(mDisplayModes, [](const DisplayModeChoice& mode) {
         return mode.width == SystemConfig::GetSetting("width") &&
                mode.height == SystemConfig::GetSetting("height");
     });
-    SetValue(Options::Resolution, std::uint32_t(current - mDisplayModes.begin()));
+    SetValue(Options::Resolution, uint32_t(current - mDisplayModes.begin()));
     GateReverb();
     OnModelQualityChanged();
     DeriveSoundQuality();
@@ -246,15 +246,15 @@ void OptionsMenu::LoadSettings()
 void OptionsMenu::ApplySettings()
 {
     SaveCurrentProfile();
-    std::vector<std::pair<Dictionary::Key, std::uint32_t>> values;
-    for (std::size_t i = 0; i < Options::SliderCount; ++i)
+    std::vector<std::pair<Dictionary::Key, uint32_t>> values;
+    for (size_t i = 0; i < Options::SliderCount; ++i)
     {
         values.emplace_back(KeyOf(GetInfo(Options::Slider(i)).setting), GetValue(Options::Slider(i)));
     }
-    for (std::size_t i = 0; i < Options::ListCount; ++i)
+    for (size_t i = 0; i < Options::ListCount; ++i)
     {
         const char* setting = GetInfo(Options::List(i)).setting;
-        if (const std::optional<std::uint32_t> value = GetValue(Options::List(i)); setting && value)
+        if (const std::optional<uint32_t> value = GetValue(Options::List(i)); setting && value)
         {
             values.emplace_back(KeyOf(setting), *value);
         }
@@ -315,7 +315,7 @@ void OptionsMenu::OnRenameClicked()
 
 void OptionsMenu::OnBackClicked()
 {
-    for (std::size_t i = 0; i < mSavedSliders.size(); ++i)
+    for (size_t i = 0; i < mSavedSliders.size(); ++i)
     {
         SystemConfig::SetSetting(KeyOf(GetInfo(Options::LiveSliders[i]).setting), mSavedSliders[i]);
     }
@@ -340,7 +340,7 @@ void OptionsMenu::OnAcceptClicked()
     constexpr int notEnoughMemory = 2971, lowerQuality = 2972, mayBeTooMuch = 61150, almostAllMemory = 61155;
     const MachineMemory memory;
     const int textures = ReadGraphicsSelection()[GraphicsSettings::TextureDetail]; // 0 is the richest
-    static constexpr std::uint32_t videoMemoryForTextures[] = {512, 256, 128, 0};
+    static constexpr uint32_t videoMemoryForTextures[] = {512, 256, 128, 0};
     const bool areTexturesTooRich =
         (textures <= 1 && memory.physical < 768) || memory.video < videoMemoryForTextures[textures];
 
@@ -396,8 +396,8 @@ void OptionsMenu::OnPerformanceTestClicked()
 {
     constexpr int applyFirst = 1704, apply = 701034, notNow = 701037;
     GraphicsSettings stored = GraphicsSettings::ReadCurrent(sp::Device::Instance()->GetInfo());
-    std::int32_t& antiAliasing = stored[GraphicsSettings::AntiAliasing];
-    antiAliasing = std::int32_t(ConfigCallback::GetAntiAliasingId(std::uint32_t(antiAliasing)));
+    int32_t& antiAliasing = stored[GraphicsSettings::AntiAliasing];
+    antiAliasing = int32_t(ConfigCallback::GetAntiAliasingId(uint32_t(antiAliasing)));
     const std::optional<DisplayModeChoice> mode = GetSelectedDisplayMode();
     const bool isOtherMode = mode && (mode->width != SystemConfig::GetSetting("width") ||
                                       mode->height != SystemConfig::GetSetting("height"));

@@ -28,14 +28,13 @@ public:
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
 
     /// All in megabytes.
-    static MemoryClass ClassifyMemory(std::uint64_t needed, std::uint64_t physical,
-                                      std::uint64_t addressSpace);
+    static MemoryClass ClassifyMemory(uint64_t needed, uint64_t physical, uint64_t addressSpace);
 
     /// The id of the text for a mode of so many samples; 0 for one that isn't offered.
     static int GetAntiAliasingTextId(int samples, int qualities, bool isLevel4);
 
 private:
-    enum Page : std::size_t
+    enum Page : size_t
     {
         Controls,
         Audio,
@@ -54,10 +53,10 @@ private:
     void FillLists();
     void LoadSettings();
     void ApplySettings();
-    std::optional<std::uint32_t> GetValue(Options::List list); // of the selected item
-    void SetValue(Options::List list, std::uint32_t value);    // nothing when no item has it
-    std::uint32_t GetValue(Options::Slider slider) const;
-    void SetValue(Options::Slider slider, std::uint32_t value);
+    std::optional<uint32_t> GetValue(Options::List list); // of the selected item
+    void SetValue(Options::List list, uint32_t value);    // nothing when no item has it
+    uint32_t GetValue(Options::Slider slider) const;
+    void SetValue(Options::Slider slider, uint32_t value);
     std::optional<DisplayModeChoice> GetSelectedDisplayMode();
 
     void GateReverb();
@@ -89,7 +88,7 @@ private:
     static int GetHighestLevel();
 
     void EnableVideoPage();
-    std::uint64_t EstimateMemory(); // megabytes
+    uint64_t EstimateMemory(); // megabytes
     MemoryClass ClassifyMemory();
     void UpdateMemoryBar();
 
@@ -103,7 +102,7 @@ private:
     UI::RadioButton mAutomatic, mCustom;
     UI::ProgressBar mMemory;
 
-    std::array<std::uint32_t, Options::LiveSliders.size()> mSavedSliders{}; // as the menu found them
+    std::array<uint32_t, Options::LiveSliders.size()> mSavedSliders{}; // as the menu found them
     std::vector<DisplayModeChoice> mDisplayModes;
     ConfigCallback mRestart;
     bool mHasDetailMoved = false; // the slider of the models

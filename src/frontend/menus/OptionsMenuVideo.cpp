@@ -29,15 +29,15 @@ const sp::DeviceInfo& GetDeviceInfo()
     return sp::Device::Instance()->GetInfo();
 }
 
-std::uint32_t GetPhysicalMegabytes(std::uint32_t whenUnknown)
+uint32_t GetPhysicalMegabytes(uint32_t whenUnknown)
 {
-    std::uint32_t megabytes = 0;
+    uint32_t megabytes = 0;
     return Plat::System::GetPhysicalMemoryTotal(megabytes) ? megabytes : whenUnknown;
 }
 
-std::uint32_t GetAddressSpaceMegabytes()
+uint32_t GetAddressSpaceMegabytes()
 {
-    std::uint32_t megabytes = 0;
+    uint32_t megabytes = 0;
     return Plat::System::GetVirtualAddressSpaceTotal(megabytes) ? megabytes : 2048;
 }
 
@@ -49,8 +49,8 @@ std::optional<GraphicsSettings> GetRecommendedSettings()
     {
         return std::nullopt;
     }
-    std::int32_t& antiAliasing = settings[GraphicsSettings::AntiAliasing];
-    antiAliasing = std::int32_t(ConfigCallback::GetAntiAliasingId(std::uint32_t(antiAliasing)));
+    int32_t& antiAliasing = settings[GraphicsSettings::AntiAliasing];
+    antiAliasing = int32_t(ConfigCallback::GetAntiAliasingId(uint32_t(antiAliasing)));
     return settings;
 }
 }
@@ -62,8 +62,7 @@ void OptionsMenu::FillDisplayModes()
 {
     constexpr int normalMode = 2930, wideMode = 2931;
     mDisplayModes = DisplayModeChoice::List();
-    const std::uint32_t width = SystemConfig::GetSetting("width"),
-                        height = SystemConfig::GetSetting("height");
+    const uint32_t width = SystemConfig::GetSetting("width"), height = SystemConfig::GetSetting("height");
     const auto isCurrent = [=](const DisplayModeChoice& mode) {
         return mode.width == width && mode.height == height;
     };
@@ -72,7 +71,7 @@ void OptionsMenu::FillDisplayModes()
     {
         mDisplayModes.push_back({width, height, false});
     }
-    for (std::size_t i = 0; i < mDisplayModes.size(); ++i)
+    for (size_t i = 0; i < mDisplayModes.size(); ++i)
     {
         const DisplayModeChoice& mode = mDisplayModes[i];
         const LocString text =
@@ -109,7 +108,7 @@ void OptionsMenu::BuildAntialiasingList()
                 GetAntiAliasingTextId(mode.type, mode.quality, GetDeviceInfo().currentLevel == 4))
         {
             mLists[Options::AntiAliasing]->AddItem("Antialiasing", Localizer::GetString(text),
-                                                   std::uint32_t(mode.id));
+                                                   uint32_t(mode.id));
         }
     }
 }
@@ -126,7 +125,7 @@ int OptionsMenu::GetHighestLevel()
 
 void OptionsMenu::GateItems(Options::List list, int level)
 {
-    constexpr std::uint32_t largeAddressSpace = 2560; // megabytes
+    constexpr uint32_t largeAddressSpace = 2560; // megabytes
     const bool hasRoom = GetAddressSpaceMegabytes() >= largeAddressSpace;
     int index = 0;
     for (const Options::Item& item : GetInfo(list).items)
@@ -155,8 +154,8 @@ void OptionsMenu::SelectAllowedItem(Options::List list)
 /// The shaders decide which level the device is started with, and so what the other settings can be.
 void OptionsMenu::OnShaderQualityChanged()
 {
-    constexpr std::uint32_t lowShaders = 0, ultraShaders = 2;
-    const std::optional<std::uint32_t> shaders = GetValue(Options::ShaderQuality);
+    constexpr uint32_t lowShaders = 0, ultraShaders = 2;
+    const std::optional<uint32_t> shaders = GetValue(Options::ShaderQuality);
     if (!shaders)
     {
         return;
@@ -166,7 +165,7 @@ void OptionsMenu::OnShaderQualityChanged()
                       : shaders != ultraShaders && highest > 3 ? highest - 1
                                                                : highest;
     const bool canScar = GetDeviceInfo().GetCapability("EnableObjectScarring", 1) != 0;
-    for (std::size_t i = Options::ModelQuality; i < Options::RainDetail; ++i)
+    for (size_t i = Options::ModelQuality; i < Options::RainDetail; ++i)
     {
         GateItems(Options::List(i), i == Options::ObjectScarring && !canScar ? 0 : level);
         SelectAllowedItem(Options::List(i));
@@ -177,7 +176,7 @@ void OptionsMenu::OnShaderQualityChanged()
 /// Models of low quality have only the low shaders.
 void OptionsMenu::OnModelQualityChanged()
 {
-    if (const std::optional<std::uint32_t> models = GetValue(Options::ModelQuality))
+    if (const std::optional<uint32_t> models = GetValue(Options::ModelQuality))
     {
         GateItems(Options::ShaderQuality, models == 0u ? 0 : GetHighestLevel());
         SelectAllowedItem(Options::ShaderQuality);
@@ -192,9 +191,9 @@ GraphicsSettings OptionsMenu::ReadGraphicsSelection()
     GraphicsSettings settings;
     for (const auto& [setting, list] : listOfSetting)
     {
-        settings[setting] = std::int32_t(GetValue(list).value_or(0));
+        settings[setting] = int32_t(GetValue(list).value_or(0));
     }
-    settings[GraphicsSettings::ModelDetail] = std::int32_t(GetValue(Options::ModelDetail));
+    settings[GraphicsSettings::ModelDetail] = int32_t(GetValue(Options::ModelDetail));
     return settings;
 }
 
@@ -202,9 +201,9 @@ void OptionsMenu::SelectGraphicsSettings(const GraphicsSettings& settings)
 {
     for (const auto& [setting, list] : listOfSetting)
     {
-        SetValue(list, std::uint32_t(settings[setting]));
+        SetValue(list, uint32_t(settings[setting]));
     }
-    SetValue(Options::ModelDetail, std::uint32_t(settings[GraphicsSettings::ModelDetail]));
+    SetValue(Options::ModelDetail, uint32_t(settings[GraphicsSettings::ModelDetail]));
 }
 
 void OptionsMenu::OnGraphicsAutoClicked()
@@ -232,9 +231,9 @@ void OptionsMenu::EnableVideoPage()
 }
 
 /// Of the program's own memory. This system keeps no copy of the device's memory in it.
-std::uint64_t OptionsMenu::EstimateMemory()
+uint64_t OptionsMenu::EstimateMemory()
 {
-    std::uint64_t kilobytes = SystemConfig::GetEstimatedBaseMemoryUsage();
+    uint64_t kilobytes = SystemConfig::GetEstimatedBaseMemoryUsage();
     for (const Options::List list :
          {Options::ShaderQuality, Options::ModelQuality, Options::TextureDetail, Options::Shadows,
           Options::Reflections, Options::BuildingDetail, Options::Physics, Options::TerrainDetail,
@@ -248,8 +247,8 @@ std::uint64_t OptionsMenu::EstimateMemory()
     return kilobytes / 1024;
 }
 
-OptionsMenu::MemoryClass OptionsMenu::ClassifyMemory(std::uint64_t needed, std::uint64_t physical,
-                                                     std::uint64_t addressSpace)
+OptionsMenu::MemoryClass OptionsMenu::ClassifyMemory(uint64_t needed, uint64_t physical,
+                                                     uint64_t addressSpace)
 {
     if (needed > addressSpace || 2 * needed > 5 * physical)
     {

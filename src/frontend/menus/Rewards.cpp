@@ -19,7 +19,7 @@ namespace
 std::string GetUserKey()
 {
     const UserId user = FEOnline::GetLocalUserId();
-    return user == UserId::None ? std::string() : std::to_string(std::uint64_t(user));
+    return user == UserId::None ? std::string() : std::to_string(uint64_t(user));
 }
 }
 

@@ -50,7 +50,7 @@ void IPJoin::BindWidgets()
     BindProxy(mBack, "btnBack");
     BindProxy(mJoin, "btnJoin");
     BindProxy(mPort, "txtPort");
-    for (std::size_t i = 0; i < mAddress.size(); ++i)
+    for (size_t i = 0; i < mAddress.size(); ++i)
     {
         BindProxy(mAddress[i], ("txtIP" + std::to_string(i)).c_str());
     }
@@ -70,19 +70,18 @@ bool IPJoin::IsInputValid() const
     return std::ranges::all_of(mAddress, isPart) && ParseNumber(mPort.GetText(), 1024, 65535);
 }
 
-std::optional<std::uint32_t> IPJoin::ParseNumber(std::u16string_view text, std::uint32_t lowest,
-                                                 std::uint32_t highest)
+std::optional<uint32_t> IPJoin::ParseNumber(std::u16string_view text, uint32_t lowest, uint32_t highest)
 {
-    constexpr std::size_t maxDigits = 18; // what follows them doesn't count
-    std::uint64_t value = 0;
+    constexpr size_t maxDigits = 18; // what follows them doesn't count
+    uint64_t value = 0;
     for (const char16_t character : text.substr(0, maxDigits))
     {
         if (character < u'0' || character > u'9')
         {
             return std::nullopt;
         }
-        value = value * 10 + std::uint64_t(character - u'0');
+        value = value * 10 + uint64_t(character - u'0');
     }
     const bool isValid = !text.empty() && value >= lowest && value <= highest;
-    return isValid ? std::optional(std::uint32_t(value)) : std::nullopt;
+    return isValid ? std::optional(uint32_t(value)) : std::nullopt;
 }

@@ -46,8 +46,7 @@ public:
     bool IsInputValid() const;
 
     /// Digits only, and at least one.
-    static std::optional<std::uint32_t> ParseNumber(std::u16string_view text, std::uint32_t lowest,
-                                                    std::uint32_t highest);
+    static std::optional<uint32_t> ParseNumber(std::u16string_view text, uint32_t lowest, uint32_t highest);
 
 private:
     UI::Button mBack, mJoin;

@@ -16,13 +16,13 @@ namespace
 {
 constexpr int downloadedText = 551030, checkedText = 551040;
 
-std::u16string FormatMegabytes(std::int64_t bytes)
+std::u16string FormatMegabytes(int64_t bytes)
 {
     return Localizer::Number(double(bytes) / (1024 * 1024), 2);
 }
 }
 
-void DownloadProgress::SetPatch(std::u16string location, std::uint32_t size, std::uint32_t checksum)
+void DownloadProgress::SetPatch(std::u16string location, uint32_t size, uint32_t checksum)
 {
     mLocation = std::move(location);
     mSize = size;
@@ -52,7 +52,7 @@ void DownloadProgress::Start()
 {
     const std::string url = ToUtf8(mLocation);
     mFileName = "Patch.exe";
-    if (const std::size_t slash = url.rfind('/'); slash != url.npos)
+    if (const size_t slash = url.rfind('/'); slash != url.npos)
     {
         mFileName = url.substr(slash + 1);
         dbTimeStampedTracefAux("DownloadProgress - filename : %s", mFileName);

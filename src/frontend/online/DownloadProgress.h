@@ -21,7 +21,7 @@ public:
     DownloadProgress() : FrontEndForm(Name) {}
 
     /// For the next showing.
-    void SetPatch(std::u16string location, std::uint32_t size, std::uint32_t checksum);
+    void SetPatch(std::u16string location, uint32_t size, uint32_t checksum);
 
     void BindWidgets() override;
     void OnActivate(UI::Screen* screen, bool isActive) override;
@@ -49,7 +49,7 @@ private:
     UI::CheckButton mPeerTraffic;
 
     std::u16string mLocation;
-    std::uint32_t mSize = 0, mChecksum = 0;
+    uint32_t mSize = 0, mChecksum = 0;
     std::string mFileName;
 
     /// Of one showing.

@@ -248,7 +248,7 @@ void Invitations::JoinParty(const Invitation& invitation)
 
 void Invitations::InviteRequester(const Invitation& request)
 {
-    constexpr std::uint32_t answersJoinRequest = 2; // InvitationInfo::detail
+    constexpr uint32_t answersJoinRequest = 2; // InvitationInfo::detail
     Net::MatchInfo match;
     if (!FEOnline::IsInMatch() || !FEOnline::Match()->GetMatchInfo(match))
     {

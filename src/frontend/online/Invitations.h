@@ -14,7 +14,7 @@ class FrontEndForm;
 class Invitations final : Net::InvitationListener
 {
 public:
-    enum Reply : std::uint32_t
+    enum Reply : uint32_t
     {
         Accept = 1,
         Decline = 2,

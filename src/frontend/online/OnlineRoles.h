@@ -12,7 +12,7 @@
 class ChatScreenRole
 {
 public:
-    virtual std::uint32_t GetChannel() const = 0; // Net::NoChatChannel while it is in none
+    virtual uint32_t GetChannel() const = 0; // Net::NoChatChannel while it is in none
 
     /// Into the chat and onto the online widget.
     virtual void PostNotification(const LocString& text) = 0;

@@ -20,7 +20,7 @@ void OnlineWidget::ConnectionStatusPanel::BindWidgets()
 {
     static constexpr const char* names[] = {"artRed", "artYellow", "artGreen", "artGreen_dark"};
     BindProxy(mGroup, "grpOnlineStatus");
-    for (std::size_t i = 0; i < mLights.size(); ++i)
+    for (size_t i = 0; i < mLights.size(); ++i)
     {
         BindProxy(mLights[i], names[i]);
     }
@@ -29,7 +29,7 @@ void OnlineWidget::ConnectionStatusPanel::BindWidgets()
 void OnlineWidget::ConnectionStatusPanel::Refresh()
 {
     const Light lit = GetLight();
-    for (std::size_t i = 0; i < mLights.size(); ++i)
+    for (size_t i = 0; i < mLights.size(); ++i)
     {
         mLights[i].SetVisible(i == lit);
     }
@@ -37,14 +37,14 @@ void OnlineWidget::ConnectionStatusPanel::Refresh()
 
 OnlineWidget::ConnectionStatusPanel::Light OnlineWidget::ConnectionStatusPanel::GetLight()
 {
-    constexpr std::uint32_t slowCall = 15000; // milliseconds
+    constexpr uint32_t slowCall = 15000; // milliseconds
     if (!FEOnline::IsConnected())
     {
         return FEOnline::Account() && FEOnline::Account()->IsConnecting() ? Yellow : Red;
     }
     const Net::NetworkManager& network = *Net::NetworkManager::Get();
     std::string call;
-    if (std::uint32_t age = 0; network.GetLongestPendingCall(call, age) && age > slowCall)
+    if (uint32_t age = 0; network.GetLongestPendingCall(call, age) && age > slowCall)
     {
         return Yellow;
     }
@@ -127,7 +127,7 @@ bool OnlineWidget::IsPlayNowOffered() const
 
 void OnlineWidget::AddActionNotification(const LocString& text, std::function<void()> action, UserId cause)
 {
-    constexpr std::ptrdiff_t mostWaiting = 3; // five seconds each
+    constexpr ptrdiff_t mostWaiting = 3; // five seconds each
     if (cause != UserId::None)
     {
         std::erase_if(mNotifications,

@@ -20,7 +20,7 @@ public:
     class ConnectionStatusPanel final : public FrontEndPanel
     {
     public:
-        enum Light : std::size_t
+        enum Light : size_t
         {
             Red,      // no connection
             Yellow,   // connecting, or the service is slow
@@ -83,5 +83,5 @@ private:
     UI::GenericWidget mPlayNowGroup;
     ConnectionStatusPanel mConnection;
     std::deque<Notification> mNotifications; // the first is shown
-    std::uint32_t mAlertAnimation = 0, mHighlightAnimation = 0, mPopAnimation = 0;
+    uint32_t mAlertAnimation = 0, mHighlightAnimation = 0, mPopAnimation = 0;
 };

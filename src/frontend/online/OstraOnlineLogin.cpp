@@ -23,7 +23,7 @@ constexpr int maxCharacters = 32; // of both fields
 bool IsAutoPatchOn()
 {
     ConfigFile& settings = AppConfigFiles::Get()->application;
-    std::int32_t isOn = 1;
+    int32_t isOn = 1;
     settings.SetSection("network");
     settings.GetInt("AutoPatch", isOn);
     settings.SetSection("");

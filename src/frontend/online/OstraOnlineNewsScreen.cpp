@@ -17,7 +17,7 @@
 
 namespace
 {
-std::int64_t CountFriendsOnline()
+int64_t CountFriendsOnline()
 {
     std::vector<Net::Relationship> friends;
     if (Net::RelationshipInterface* relationships = FEOnline::Relationships())
@@ -28,10 +28,10 @@ std::int64_t CountFriendsOnline()
         friends, [](const Net::Relationship& each) { return each.presence != Net::Relationship::Offline; });
 }
 
-std::int64_t CountAdvertisedMatches()
+int64_t CountAdvertisedMatches()
 {
     using Source = Net::AdvertisementInterface::Source;
-    std::int64_t count = 0;
+    int64_t count = 0;
     for (const Source source : {Source::LocalNetwork, Source::Online})
     {
         std::vector<Net::AdvertisementInfo> games;
@@ -192,7 +192,7 @@ void OstraOnlineNewsScreen::FillStatistics()
 {
     Net::OnlineStats stats;
     FEOnline::News()->GetOnlineStats(stats);
-    const auto addRow = [this](int labelId, std::int64_t value) {
+    const auto addRow = [this](int labelId, int64_t value) {
         mStatistics.AddRow(Localizer::GetString(labelId), Localizer::Number(value));
     };
     const auto& running = stats.runningMatches; // hosted ones first, then the automatches
@@ -200,13 +200,13 @@ void OstraOnlineNewsScreen::FillStatistics()
     mStatistics.Clear();
     addRow(561000, stats.usersOnline);
     addRow(561007, CountFriendsOnline());
-    addRow(561001, std::accumulate(running.begin() + 1, running.end(), std::int64_t(0)));
+    addRow(561001, std::accumulate(running.begin() + 1, running.end(), int64_t(0)));
     addRow(561002, stats.accounts);
     addRow(561004, stats.playedMatches);
     mStatistics.AddRow(Localizer::GetString(561005), stats.startTime);
     addRow(561006, CountAdvertisedMatches());
     addRow(561003, stats.listedMatches);
-    for (std::size_t kind = 0; kind < running.size(); ++kind)
+    for (size_t kind = 0; kind < running.size(); ++kind)
     {
         addRow(561008 + int(kind), running[kind]);
     }
@@ -238,5 +238,5 @@ void OstraOnlineNewsScreen::ShowRandomTip()
     Random random;
     random.SetRandomSeed();
     mTips.DeleteAllItems();
-    mTips.AddItem("", tips[std::size_t(random.GetRange(0, int(tips.size()) - 1))]);
+    mTips.AddItem("", tips[size_t(random.GetRange(0, int(tips.size()) - 1))]);
 }

@@ -27,7 +27,7 @@ private:
     UI::Button mLogout, mTeamMatch, mCancelAutomatch;
     UI::TextLabel mOnlineCount;
     AutoMatchStatusPanel mStatus;
-    std::uint32_t mSlideAnimation = 0;
+    uint32_t mSlideAnimation = 0;
     bool mIsStatusShown = false;
     bool mIsLogoutPending = false; // until the lobby is left
     Invitations mInvitations{*this};

@@ -8,7 +8,7 @@ namespace
 LocString FormatMinutes(int seconds)
 {
     LocString text;
-    Localizer::FormatText(text, u"%1%:%2%", Localizer::Number(std::int64_t(seconds / 60)),
+    Localizer::FormatText(text, u"%1%:%2%", Localizer::Number(int64_t(seconds / 60)),
                           Fault::FormatW(u"%02d", seconds % 60));
     return text;
 }
@@ -30,7 +30,7 @@ void AutoMatchStatusPanel::BindWidgets()
     bind(mElapsed, "Status_ElapsedTime_Num");
     bind(mStatus, "lbStatusText_2");
     const std::string pools[] = {"StatusAlliedPoolSize", "StatusAxisPoolSize", "StatusRandomPoolSize"};
-    for (std::size_t i = 0; i < mStages.size(); ++i)
+    for (size_t i = 0; i < mStages.size(); ++i)
     {
         bind(mPoolSizes[i], pools[i] + "_Num");
         bind(mPoolNames[i], pools[i]);
@@ -60,9 +60,9 @@ void AutoMatchStatusPanel::SetTeamMode(bool isTeamMode)
 
 void AutoMatchStatusPanel::SetPoolSizes(int allied, int axis, int random)
 {
-    mPoolSizes[0].SetText(Localizer::Number(std::int64_t(allied)));
-    mPoolSizes[1].SetText(Localizer::Number(std::int64_t(axis)));
-    mPoolSizes[2].SetText(Localizer::Number(std::int64_t(random)));
+    mPoolSizes[0].SetText(Localizer::Number(int64_t(allied)));
+    mPoolSizes[1].SetText(Localizer::Number(int64_t(axis)));
+    mPoolSizes[2].SetText(Localizer::Number(int64_t(random)));
 }
 
 void AutoMatchStatusPanel::SetElapsedTime(int seconds)
@@ -84,13 +84,13 @@ LocString AutoMatchStatusPanel::FormatProgressTip(int textId, int count, int tot
 {
     constexpr int countOfTotal = 563154;
     return Localizer::FormatText(textId,
-                                 Localizer::FormatText(countOfTotal, Localizer::Number(std::int64_t(count)),
-                                                       Localizer::Number(std::int64_t(total))));
+                                 Localizer::FormatText(countOfTotal, Localizer::Number(int64_t(count)),
+                                                       Localizer::Number(int64_t(total))));
 }
 
 void AutoMatchStatusPanel::SetProgress(int found, int joined, int ready, int total)
 {
-    constexpr std::uint32_t pulseMilliseconds = 700;
+    constexpr uint32_t pulseMilliseconds = 700;
     constexpr int finding = 563150, connecting = 563151, gettingReady = 563152;
     constexpr int allFound = 563153, allConnected = 563155, allReady = 563156;
 
@@ -113,7 +113,7 @@ void AutoMatchStatusPanel::SetProgress(int found, int joined, int ready, int tot
 
 void AutoMatchStatusPanel::ShowStage(int number, int reached, int count, const LocString& tip)
 {
-    Stage& stage = mStages[std::size_t(number - 1)];
+    Stage& stage = mStages[size_t(number - 1)];
     stage.on.SetVisible(reached == number && !mShown.isPulsing);
     stage.active.SetVisible(reached == number && mShown.isPulsing);
     stage.off.SetVisible(reached != number);

@@ -58,7 +58,7 @@ private:
     std::array<UI::TextLabel, 3> mPoolSizes, mPoolNames;
     UI::TextLabel mEstimated, mElapsed, mStatus;
     std::array<Stage, 3> mStages;
-    std::uint32_t mPollStart = 0; // milliseconds
+    uint32_t mPollStart = 0; // milliseconds
     Progress mShown;
     bool mIsTeamMode = true;
 };

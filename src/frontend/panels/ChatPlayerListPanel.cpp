@@ -78,7 +78,7 @@ void ChatPlayerListPanel::ApplySortOrder(std::vector<Net::UserInfo>& players, Or
     struct Entry
     {
         int closeness;
-        std::array<std::int64_t, 3> rank;
+        std::array<int64_t, 3> rank;
         std::u16string name;
         Net::UserInfo player;
     };
@@ -95,8 +95,7 @@ void ChatPlayerListPanel::ApplySortOrder(std::vector<Net::UserInfo>& players, Or
         else if (const auto& ranks = entry.player.stats.entries; !ranks.empty())
         {
             const int side = FEHelpers::RaceToSide(ranks.front().army);
-            entry.rank = {1, order == Order::RankAscending ? side : -side,
-                          -std::int64_t(ranks.front().level)};
+            entry.rank = {1, order == Order::RankAscending ? side : -side, -int64_t(ranks.front().level)};
         }
         entries.push_back(std::move(entry));
     }

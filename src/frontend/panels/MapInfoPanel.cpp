@@ -7,16 +7,16 @@
 namespace
 {
 /// Small, medium, large or huge, by the areas at which the last three begin.
-int GetSizeTextId(std::uint64_t area, std::uint64_t medium, std::uint64_t large, std::uint64_t huge)
+int GetSizeTextId(uint64_t area, uint64_t medium, uint64_t large, uint64_t huge)
 {
     constexpr int smallText = 61100;
     return smallText + int(area >= medium) + int(area >= large) + int(area >= huge);
 }
 }
 
-int MapSizeTextId(std::uint32_t width, std::uint32_t height)
+int MapSizeTextId(uint32_t width, uint32_t height)
 {
-    return GetSizeTextId(std::uint64_t(width) * height, 320 * 320, 384 * 384, 416 * 416);
+    return GetSizeTextId(uint64_t(width) * height, 320 * 320, 384 * 384, 416 * 416);
 }
 
 std::string GetScenarioPicture(const ScenarioDesc& scenario)
@@ -41,7 +41,7 @@ void MapInfoPanel::BindWidgets()
 void MapInfoPanel::SetScenario(const ScenarioDesc& scenario, bool withSlots)
 {
     constexpr int noMapText = 555300;
-    constexpr std::uint64_t block = 128 * 128;
+    constexpr uint64_t block = 128 * 128;
     mInfoTitle.Hide();
     mInfo.Hide();
     if (scenario.IsNull())
@@ -57,10 +57,10 @@ void MapInfoPanel::SetScenario(const ScenarioDesc& scenario, bool withSlots)
     }
     const int categoryText =
         FEHelpers::GetGameModeNameId(FEHelpers::LookupRaceValue(scenario.operationMapType));
-    const std::uint64_t area = std::uint64_t(scenario.mapSize[0]) * scenario.mapSize[1];
+    const uint64_t area = uint64_t(scenario.mapSize[0]) * scenario.mapSize[1];
     mName.SetText(scenario.name.text);
     mGameType.SetText(categoryText == -1 ? LocString() : Localizer::GetString(categoryText));
-    mPlayers.SetText(Localizer::Number(std::int64_t(scenario.GetPlayableSlotCount())));
+    mPlayers.SetText(Localizer::Number(int64_t(scenario.GetPlayableSlotCount())));
     mSize.SetText(Localizer::GetString(GetSizeTextId(area, 6 * block, 9 * block, 12 * block)));
     mImage.Show();
 

@@ -27,7 +27,7 @@ private:
 };
 
 /// The id of the text that names the size of a map in lists.
-int MapSizeTextId(std::uint32_t width, std::uint32_t height);
+int MapSizeTextId(uint32_t width, uint32_t height);
 
 /// The scenario's screenshot, or a stand-in where it has none.
 std::string GetScenarioPicture(const ScenarioDesc& scenario);

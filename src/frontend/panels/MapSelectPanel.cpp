@@ -106,14 +106,14 @@ void MapSelectPanel::AddMission(const ScenarioDesc& scenario, int number, bool i
     mScenarios.push_back(scenario);
 
     row.name.SetText(name);
-    row.number.SetText(Localizer::Number(std::int64_t(number)));
+    row.number.SetText(Localizer::Number(int64_t(number)));
     row.thumbnail.SetTexture(GetScenarioPicture(scenario).c_str());
     row.isCompleted = isCompleted;
 }
 
 void MapSelectPanel::SelectIndex(int index)
 {
-    if (IsListed(std::uint64_t(index)))
+    if (IsListed(uint64_t(index)))
     {
         mSelected = index;
         mList.SelectItem(index);
@@ -135,12 +135,12 @@ bool MapSelectPanel::SelectByName(std::string_view name)
 
 const ScenarioDesc* MapSelectPanel::GetSelected() const
 {
-    return IsListed(std::uint64_t(mSelected)) ? &mScenarios[std::size_t(mSelected)] : nullptr;
+    return IsListed(uint64_t(mSelected)) ? &mScenarios[size_t(mSelected)] : nullptr;
 }
 
 void MapSelectPanel::OnSelectionChanged(int item)
 {
-    if (const std::uint64_t index = mList.GetItemData(item); IsListed(index))
+    if (const uint64_t index = mList.GetItemData(item); IsListed(index))
     {
         const ScenarioDesc& scenario = mScenarios[index];
         mSelected = int(index);
@@ -156,7 +156,7 @@ void MapSelectPanel::OnSelectionChanged(int item)
 
 void MapSelectPanel::OnItemActivated(int item)
 {
-    if (const std::uint64_t index = mList.GetItemData(item); IsListed(index))
+    if (const uint64_t index = mList.GetItemData(item); IsListed(index))
     {
         mSelected = int(index);
     }

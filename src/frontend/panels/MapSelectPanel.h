@@ -43,7 +43,7 @@ private:
     void PopulateMissions();
     void AddMission(const ScenarioDesc& scenario, int number, bool isCompleted);
     void Refresh();
-    bool IsListed(std::uint64_t index) const { return index < mScenarios.size(); }
+    bool IsListed(uint64_t index) const { return index < mScenarios.size(); }
 
     void OnSelectionChanged(int item);
     void OnItemActivated(int item);

@@ -80,7 +80,7 @@ Outcome Whisper(const std::u16string& argument)
 {
     constexpr int noRecipient = 557000, noMessage = 557001, toOneself = 557002;
     const std::u16string rest = TrimLeadingSpaces(argument);
-    const std::size_t blank = rest.find(u' ');
+    const size_t blank = rest.find(u' ');
     if (blank == rest.npos)
     {
         return Refuse(noRecipient);
@@ -212,7 +212,7 @@ Outcome RemoveFriend(const std::u16string& names)
 }
 
 Outcome InviteFriend(const std::u16string& name, int unknownText, int noFriendText,
-                     Net::InvitationInfo::Kind kind, std::uint64_t context, const std::u16string& password)
+                     Net::InvitationInfo::Kind kind, uint64_t context, const std::u16string& password)
 {
     const UserId user = FindUser(TrimSpaces(name));
     if (user == UserId::None)
@@ -274,7 +274,7 @@ Outcome Dispatch(std::u16string_view line, bool isInGame)
     {
         return Refuse(unknownCommand);
     }
-    const std::size_t blank = std::min(line.find(u' '), line.size());
+    const size_t blank = std::min(line.find(u' '), line.size());
     const std::u16string_view word = line.substr(1, blank - 1);
     const std::u16string argument(line.substr(std::min(blank + 1, line.size())));
     for (const ChatCommand& command : ChatCommands)
@@ -290,23 +290,23 @@ Outcome Dispatch(std::u16string_view line, bool isInGame)
 
 bool CountRecentMessages(std::u16string_view line)
 {
-    constexpr std::uint32_t windowSeconds = 30;
-    constexpr std::size_t maxLines = 20, maxAverageLength = 255;
+    constexpr uint32_t windowSeconds = 30;
+    constexpr size_t maxLines = 20, maxAverageLength = 255;
     struct Line
     {
-        std::uint32_t time; // seconds; differences survive the wrap
-        std::size_t length;
+        uint32_t time; // seconds; differences survive the wrap
+        size_t length;
     };
     static std::vector<Line> recent;
 
-    const auto now = std::uint32_t(Plat::Time::GetSeconds());
+    const auto now = uint32_t(Plat::Time::GetSeconds());
     std::erase_if(recent, [now](const Line& old) { return now - old.time > windowSeconds; });
-    std::size_t length = line.size();
+    size_t length = line.size();
     for (const Line& old : recent)
     {
         length += old.length;
     }
-    const std::size_t count = recent.size() + 1;
+    const size_t count = recent.size() + 1;
     if (count > maxLines || length > count * maxAverageLength)
     {
         return true;

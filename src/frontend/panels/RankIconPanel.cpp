@@ -20,7 +20,7 @@ void RankIconPanel::SetRank(int matchType, const RankInfo& rank)
     constexpr int levelText = 556008;
     mIcon.SetTexture(rank.texture.c_str());
     mName.SetText(rank.displayName);
-    mLevel.SetText(Localizer::FormatText(levelText, Localizer::Number(std::int64_t(rank.level))));
+    mLevel.SetText(Localizer::FormatText(levelText, Localizer::Number(int64_t(rank.level))));
     mMatchType.SetText(FEHelpers::GetAutomatchTypeName(matchType));
 }
 

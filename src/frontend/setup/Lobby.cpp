@@ -100,7 +100,7 @@ void PublishSettings(const MatchSettings& settings)
     }
 }
 
-void SetSlotType(const Net::SlotInfo& slot, Net::SlotInfo::Type type, std::uint8_t level)
+void SetSlotType(const Net::SlotInfo& slot, Net::SlotInfo::Type type, uint8_t level)
 {
     GetMatch().SetSlot(slot.index, type, slot.team, slot.side, slot.army, level);
 }

@@ -17,7 +17,7 @@ struct ScenarioDesc;
 namespace Lobby
 {
 /// A match has two teams of four seats.
-constexpr std::uint32_t TeamSize = 4, SeatCount = 2 * TeamSize;
+constexpr uint32_t TeamSize = 4, SeatCount = 2 * TeamSize;
 
 Net::MatchInterface& GetMatch();
 Net::AdvertisementInterface& GetAdvertisements();
@@ -42,7 +42,7 @@ DLLSetupInterface* GetModSetup();
 void PublishSettings(const MatchSettings& settings);
 
 /// Host only: another kind of seat, with the same team, side and army. level: of a computer player.
-void SetSlotType(const Net::SlotInfo& slot, Net::SlotInfo::Type type, std::uint8_t level = 0);
+void SetSlotType(const Net::SlotInfo& slot, Net::SlotInfo::Type type, uint8_t level = 0);
 
 bool HoldsHuman(const Net::SlotInfo& slot);
 bool IsOpen(const Net::SlotInfo& slot); // for a human, and free

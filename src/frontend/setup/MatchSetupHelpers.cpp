@@ -19,7 +19,7 @@ namespace
 using SlotType = Net::SlotInfo::Type;
 
 /// The army items named in a seat's data, without those that are unknown here.
-std::vector<const PropertyBagGroup*> ReadArmyItems(std::span<const std::uint8_t> customData)
+std::vector<const PropertyBagGroup*> ReadArmyItems(std::span<const uint8_t> customData)
 {
     std::vector<std::string> names;
     ByteReader(customData).ReadStringList(names);
@@ -39,9 +39,9 @@ void ApplySettings(const MatchSettings& settings, DLLSetupInterface& mod, GameIn
 {
     for (const MatchSettings::Option& option : settings.options)
     {
-        info.SetOption(option.key, std::uint32_t(option.value));
+        info.SetOption(option.key, uint32_t(option.value));
     }
-    info.SetWinConditions({mod.GetWinConditionId(std::uint32_t(settings.winCondition))});
+    info.SetWinConditions({mod.GetWinConditionId(uint32_t(settings.winCondition))});
     info.atmospherePreset = settings.atmosphere;
     mod.SetDebugFlag(settings.isDebug);
 }
@@ -49,7 +49,7 @@ void ApplySettings(const MatchSettings& settings, DLLSetupInterface& mod, GameIn
 void FillComputer(const Net::MatchInfo& match, const Net::SlotInfo& slot, GameInfo::PlayerSlot& player)
 {
     constexpr int easyName = 1309;
-    constexpr std::uint8_t expert = 3;
+    constexpr uint8_t expert = 3;
     const auto host = std::ranges::find_if(match.stations, &Net::StationInfo::isHost);
     player.type = Lobby::GetMatch().IsHost() ? GameInfo::LocalComputer : GameInfo::RemoteComputer;
     player.stationId = host == match.stations.end() ? StationId::None : host->id;
@@ -74,9 +74,9 @@ void FillPlayer(const Net::MatchInfo& match, const Net::SlotInfo& slot, DLLSetup
     {
         player.type = GameInfo::Closed;
     }
-    player.profileId = std::uint64_t(slot.user);
+    player.profileId = uint64_t(slot.user);
     player.raceName = mod.GetRaceBlueprint(slot.army);
-    player.raceIndex = std::uint32_t(mod.GetArmyIndex(slot.army));
+    player.raceIndex = uint32_t(mod.GetArmyIndex(slot.army));
     player.ready = true;
     player.team = slot.team;
     FillPlayerArmyItems(player, slot);
@@ -86,9 +86,9 @@ void FillPlayer(const Net::MatchInfo& match, const Net::SlotInfo& slot, DLLSetup
 void FillPlayers(const Net::MatchInfo& match, DLLSetupInterface& mod, bool closeEmptySlots, GameInfo& info)
 {
     constexpr auto lastPlayingType = SlotType(4);
-    constexpr std::uint8_t any = Net::SlotPreferences::Any;
-    const std::uint32_t teamSize = info.GetPlayerCount() / 2;
-    std::uint32_t taken[2] = {};
+    constexpr uint8_t any = Net::SlotPreferences::Any;
+    const uint32_t teamSize = info.GetPlayerCount() / 2;
+    uint32_t taken[2] = {};
     for (const Net::SlotInfo& slot : match.slots)
     {
         if (slot.team >= std::size(taken) || taken[slot.team] >= teamSize)
@@ -111,8 +111,8 @@ void FillPlayers(const Net::MatchInfo& match, DLLSetupInterface& mod, bool close
 /// Only computer players can be handed out, and only to stations of the match.
 bool FitsMatch(const MatchStartRecord& record, const GameInfo& info)
 {
-    constexpr std::uint8_t highestSyncLevel = 2;
-    const auto isComputer = [&info](std::uint32_t index) {
+    constexpr uint8_t highestSyncLevel = 2;
+    const auto isComputer = [&info](uint32_t index) {
         return index < info.GetPlayerCount() && info.GetPlayer(index).IsComputer();
     };
     return record.syncLevel <= highestSyncLevel &&
@@ -131,7 +131,7 @@ std::string BuildDefaultSettings()
         return {};
     }
     MatchSettings settings;
-    for (const std::uint32_t key : MatchSettings::OptionKeys)
+    for (const uint32_t key : MatchSettings::OptionKeys)
     {
         settings.options.push_back({key, mod->GetOptionDefault(key)});
     }
@@ -146,7 +146,7 @@ void SendDefaultSettings()
     Lobby::GetMatch().SetKey(BuildDefaultSettings());
 }
 
-std::int32_t GetScenarioFileSize(const ScenarioDesc& scenario)
+int32_t GetScenarioFileSize(const ScenarioDesc& scenario)
 {
     const std::string path = scenario.GetDataPath() + ".sgb";
     std::unique_ptr<ByteStream> file = FilePath::OpenStream(path, StreamRead);
@@ -156,11 +156,11 @@ std::int32_t GetScenarioFileSize(const ScenarioDesc& scenario)
         WorldManager::Get()->InitScenarioPack(scenario);
         file = FilePath::OpenStream(path, StreamRead);
     }
-    return file ? std::int32_t(file->GetLength()) : 0;
+    return file ? int32_t(file->GetLength()) : 0;
 }
 
 MatchCheck CheckMatchScenario(const ScenarioDesc& scenario, const Net::AdvertisementInfo& match,
-                              std::int32_t fileSize)
+                              int32_t fileSize)
 {
     MatchSettings settings;
     if (scenario.IsNull() || !settings.FromString(match.settings) ||
@@ -198,7 +198,7 @@ bool IsAdvertisedMatchPlayable(const Net::AdvertisementInfo& match)
     return CheckAdvertisedMatch(match) == MatchCheck::Playable;
 }
 
-bool AdvertisedCategoryDiffers(std::int32_t category, const Net::AdvertisementInfo& match)
+bool AdvertisedCategoryDiffers(int32_t category, const Net::AdvertisementInfo& match)
 {
     return MatchSettings(match.settings).category != category;
 }
@@ -255,7 +255,7 @@ bool ApplyMatchToGameInfo(bool closeEmptySlots)
     }
 
     // As strictly as the start of the match does, which takes a failure for a fault of the program.
-    std::int32_t reason = 0;
+    int32_t reason = 0;
     return info.Validate(true, reason, !closeEmptySlots) && info.ValidateWithMod(reason);
 }
 
@@ -273,7 +273,7 @@ bool PopulateGameInfo(const MatchStartRecord& record)
         dbTimeStampedTracefAux("PopulateGameInfo - the start record does not fit the match");
         return false;
     }
-    info.randomSeed = std::int32_t(record.time);
+    info.randomSeed = int32_t(record.time);
     info.SetSessionGuid(guid);
     info.SyncLevel = record.syncLevel;
     info.SetUIntValue("GameMajorVersion", Net::NetworkManager::ServiceMajor);
@@ -282,9 +282,9 @@ bool PopulateGameInfo(const MatchStartRecord& record)
     const Net::MatchInfo match = Lobby::GetMatchInfo();
     if (match.service == Net::MatchInfo::Service::Online && Lobby::GetMatch().IsConnected())
     {
-        info.statsMatchIdLow = std::uint32_t(match.matchId);
-        info.statsMatchIdHigh = std::uint32_t(match.matchId >> 32);
-        info.matchCategory = std::int32_t(match.matchType);
+        info.statsMatchIdLow = uint32_t(match.matchId);
+        info.statsMatchIdHigh = uint32_t(match.matchId >> 32);
+        info.matchCategory = int32_t(match.matchType);
         info.isAutomatch = match.isAutomatch;
         info.statsReported = false;
     }
@@ -292,7 +292,7 @@ bool PopulateGameInfo(const MatchStartRecord& record)
 
     for (const MatchStartRecord::Station& station : record.stations)
     {
-        for (const std::uint32_t index : station.computers)
+        for (const uint32_t index : station.computers)
         {
             GameInfo::PlayerSlot& player = info.GetPlayer(index);
             player.stationId = station.id;
@@ -305,7 +305,7 @@ bool PopulateGameInfo(const MatchStartRecord& record)
     return true;
 }
 
-bool SlotHasArmyItems(std::span<const std::uint8_t> customData, int armyIndex)
+bool SlotHasArmyItems(std::span<const uint8_t> customData, int armyIndex)
 {
     return std::ranges::any_of(ReadArmyItems(customData), [armyIndex](const PropertyBagGroup* item) {
         return ArmyIndexOfBlueprint(item->FindBag<ArmyItemBag>()->armyBlueprint) == armyIndex;

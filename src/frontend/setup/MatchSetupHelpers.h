@@ -29,15 +29,15 @@ std::string BuildDefaultSettings();
 void SendDefaultSettings();
 
 /// Bytes of its file, 0 when that can't be opened. May leave the scenario's pack mapped.
-std::int32_t GetScenarioFileSize(const ScenarioDesc& scenario);
+int32_t GetScenarioFileSize(const ScenarioDesc& scenario);
 
 /// fileSize: the scenario's, or 0 when the caller doesn't know it.
 MatchCheck CheckMatchScenario(const ScenarioDesc& scenario, const Net::AdvertisementInfo& match,
-                              std::int32_t fileSize);
+                              int32_t fileSize);
 MatchCheck CheckAdvertisedMatch(const Net::AdvertisementInfo& match);
 bool IsAdvertisedMatchPlayable(const Net::AdvertisementInfo& match);
 
-bool AdvertisedCategoryDiffers(std::int32_t category, const Net::AdvertisementInfo& match);
+bool AdvertisedCategoryDiffers(int32_t category, const Net::AdvertisementInfo& match);
 bool IsAdvertisedBasicCategory(const Net::AdvertisementInfo& match);
 
 /// Every station has confirmed the latest description.
@@ -53,7 +53,7 @@ bool ApplyMatchToGameInfo(bool closeEmptySlots);
 bool PopulateGameInfo(const MatchStartRecord& record);
 
 /// Whether a seat's data holds an item for that army.
-bool SlotHasArmyItems(std::span<const std::uint8_t> customData, int armyIndex);
+bool SlotHasArmyItems(std::span<const uint8_t> customData, int armyIndex);
 void FillPlayerArmyItems(GameInfo::PlayerSlot& player, const Net::SlotInfo& slot);
 
 /// -1 when it is none of the four.

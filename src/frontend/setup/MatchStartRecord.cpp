@@ -2,12 +2,12 @@
 
 bool MatchStartRecord::Station::Write(ByteWriter& writer) const
 {
-    return writer.WriteU64(std::uint64_t(id)) && writer.WriteU32List(computers);
+    return writer.WriteU64(uint64_t(id)) && writer.WriteU32List(computers);
 }
 
 bool MatchStartRecord::Station::Read(ByteReader& reader)
 {
-    std::uint64_t key = 0;
+    uint64_t key = 0;
     if (!reader.ReadU64(key))
     {
         return false;

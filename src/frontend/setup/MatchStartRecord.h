@@ -13,7 +13,7 @@ struct MatchStartRecord
     struct Station
     {
         StationId id = StationId::None;
-        std::vector<std::uint32_t> computers; // which it runs: players of GameInfo
+        std::vector<uint32_t> computers; // which it runs: players of GameInfo
 
         bool Write(ByteWriter& writer) const;
         bool Read(ByteReader& reader);
@@ -26,8 +26,8 @@ struct MatchStartRecord
     /// Stops at the first field that is missing and keeps what came before.
     bool Read(ByteReader& reader);
 
-    std::uint32_t time = 0; // seconds since 1970; the random seed
+    uint32_t time = 0; // seconds since 1970; the random seed
     GUID guid{};
     std::vector<Station> stations;
-    std::uint8_t syncLevel = 1;
+    uint8_t syncLevel = 1;
 };

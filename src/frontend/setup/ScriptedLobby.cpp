@@ -139,7 +139,7 @@ void ScriptedLobby::OnAdvertisementEvent(const Net::AdvertisementEvent& event)
                 Fail("the match can't be played");
             }
         },
-        [](std::int32_t seconds) { dbTimeStampedTracefAux("SFE -- countdown %d", seconds); });
+        [](int32_t seconds) { dbTimeStampedTracefAux("SFE -- countdown %d", seconds); });
     if (IsHost())
     {
         SetUpSeatsAndRules();
@@ -154,26 +154,26 @@ void ScriptedLobby::SetUpSeatsAndRules() const
     MatchSettings settings(MatchSetupHelpers::BuildDefaultSettings());
     settings.category = MatchCategory::Classic;
     settings.mapSize = MatchSetupHelpers::GetScenarioFileSize(scenario);
-    for (std::uint32_t slot = 0; slot < Lobby::SeatCount; ++slot)
+    for (uint32_t slot = 0; slot < Lobby::SeatCount; ++slot)
     {
-        const auto team = std::uint8_t(slot / Lobby::TeamSize);
+        const auto team = uint8_t(slot / Lobby::TeamSize);
         const bool isOnMap = slot % Lobby::TeamSize < scenario.maxPlayers / 2;
         Lobby::GetMatch().SetSlot(slot, isOnMap ? Type::Human : Type::Closed, team, team, team, 0);
         if (!isOnMap)
         {
-            settings.fixedSlots.push_back(std::int32_t(slot));
+            settings.fixedSlots.push_back(int32_t(slot));
         }
     }
     Lobby::PublishSettings(settings);
 }
 
-void ScriptedLobby::ChooseSeat(const std::string& race, std::uint8_t team)
+void ScriptedLobby::ChooseSeat(const std::string& race, uint8_t team)
 {
     if (mState != State::InLobby)
     {
         return;
     }
-    mWish = {team, std::uint8_t(Lobby::GetModSetup()->GetRaceIndex(race.c_str()))};
+    mWish = {team, uint8_t(Lobby::GetModSetup()->GetRaceIndex(race.c_str()))};
     const Net::PlayerInfo player = Lobby::GetLocalPlayer();
     if (HasWantedSeat())
     {

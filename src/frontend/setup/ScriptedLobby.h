@@ -37,7 +37,7 @@ public:
 
     /// The local player is ready as soon as he has a seat in that team, and that army. Team 0 is the first
     /// side.
-    void ChooseSeat(const std::string& race, std::uint8_t team);
+    void ChooseSeat(const std::string& race, uint8_t team);
 
     int GetClientCount() const;
     bool AreAllReady() const;
@@ -51,7 +51,7 @@ public:
 private:
     struct Wish
     {
-        std::uint8_t team, army;
+        uint8_t team, army;
     };
 
     bool SignIn();
@@ -64,7 +64,7 @@ private:
     int mSignInRequests = 0;
     std::u16string mName, mScenario;
     std::string mAddress;
-    std::int64_t mDeadline = INT64_MAX; // of the search, in seconds
+    int64_t mDeadline = INT64_MAX; // of the search, in seconds
     std::optional<Wish> mWish;
     std::unique_ptr<MatchSetupHelpers::SetupArbitrator> mArbitrator; // in the lobby
 };

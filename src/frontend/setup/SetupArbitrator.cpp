@@ -11,7 +11,7 @@ namespace MatchSetupHelpers
 {
 namespace
 {
-constexpr std::int32_t CountDownSeconds = 10;
+constexpr int32_t CountDownSeconds = 10;
 
 Net::MessageInterface& GetMessages()
 {
@@ -52,15 +52,15 @@ void SetupArbitrator::StartCountDown()
 
 void SetupArbitrator::UpdateCountDown()
 {
-    const std::int64_t now = Plat::Time::GetSeconds();
+    const int64_t now = Plat::Time::GetSeconds();
     if (!Lobby::GetMatch().IsHost() || now <= mLastTick)
     {
         return;
     }
     // By the tick before, so that the first one announces the whole time.
-    const std::int64_t elapsed = std::min<std::int64_t>(mLastTick - mStartTime, CountDownSeconds);
+    const int64_t elapsed = std::min<int64_t>(mLastTick - mStartTime, CountDownSeconds);
     mLastTick = now;
-    mCountDown = CountDownSeconds - std::int32_t(elapsed);
+    mCountDown = CountDownSeconds - int32_t(elapsed);
     if (mCountDown > 0)
     {
         Announce(mCountDown);
@@ -94,7 +94,7 @@ void SetupArbitrator::CancelCountDown()
     Lobby::GetMatch().SetReady(user, false);
     ByteBuffer message;
     message.WriteU32(SetupMessage::SMT_CancelCountDown_To_Host);
-    message.WriteU64(std::uint64_t(user));
+    message.WriteU64(uint64_t(user));
     GetMessages().SendToHost(SetupMessage::Channel, message.GetBytes());
 }
 
@@ -104,11 +104,11 @@ void SetupArbitrator::StartNow()
     MatchSetup(*this);
 }
 
-void SetupArbitrator::Announce(std::int32_t secondsLeft)
+void SetupArbitrator::Announce(int32_t secondsLeft)
 {
     ByteBuffer message;
     message.WriteU32(SetupMessage::SMT_UpdateCountDown_To_Everyone);
-    message.WriteU32(std::uint32_t(secondsLeft));
+    message.WriteU32(uint32_t(secondsLeft));
     GetMessages().SendToAll(SetupMessage::Channel, message.GetBytes());
     mOnCountDown(secondsLeft);
 }
@@ -132,20 +132,20 @@ void SetupArbitrator::OnMessageEvent(const Net::MessageEvent& event)
     {
         return;
     }
-    const std::uint8_t kind = event.payload[0];
+    const uint8_t kind = event.payload[0];
     if (kind != SetupMessage::SMT_CancelCountDown_To_Host && !IsHostStation(event.sender))
     {
         dbTimeStampedTracefAux("SetupHelper - OnMessageEvent, ignoring message %d: only the host may send it",
                                kind);
         return;
     }
-    ByteReader body(event.payload, std::min(event.payload.size(), sizeof(std::uint32_t)));
+    ByteReader body(event.payload, std::min(event.payload.size(), sizeof(uint32_t)));
     if (kind == SetupMessage::SMT_UpdateCountDown_To_Everyone)
     {
         dbTimeStampedTracefAux("SMT_UpdateCountDown_To_Everyone");
-        auto seconds = std::uint32_t(NoCountDown);
+        auto seconds = uint32_t(NoCountDown);
         body.ReadU32(seconds);
-        mCountDown = std::int32_t(seconds);
+        mCountDown = int32_t(seconds);
         mOnCountDown(mCountDown);
     }
     else if (kind == SetupMessage::SMT_StartGame_To_Everyone)
@@ -166,7 +166,7 @@ void SetupArbitrator::OnMessageEvent(const Net::MessageEvent& event)
 
 void MatchSetup(SetupArbitrator& arbitrator)
 {
-    constexpr std::uint8_t aloneSyncLevel = 2;
+    constexpr uint8_t aloneSyncLevel = 2;
     Net::MatchInterface& match = Lobby::GetMatch();
     if (arbitrator.HasStarted() || (match.IsConnected() && !match.IsHost()))
     {
@@ -174,11 +174,10 @@ void MatchSetup(SetupArbitrator& arbitrator)
     }
     MatchStartRecord record;
     record.guid = GUIDGenerate();
-    record.time = std::uint32_t(Plat::Time::GetSeconds());
+    record.time = uint32_t(Plat::Time::GetSeconds());
     ApplyMatchToGameInfo(false);
     BuildStartPlayers(record.stations);
-    record.syncLevel =
-        match.IsConnected() ? std::uint8_t(GameAppData::Get()->gameInfo.SyncLevel) : aloneSyncLevel;
+    record.syncLevel = match.IsConnected() ? uint8_t(GameAppData::Get()->gameInfo.SyncLevel) : aloneSyncLevel;
 
     if (match.IsConnected())
     {
@@ -201,8 +200,8 @@ void BuildStartPlayers(std::vector<MatchStartRecord::Station>& stations)
         stations.push_back({station.id, {}});
     }
     const GameInfo& info = GameAppData::Get()->gameInfo;
-    std::size_t handedOut = 0;
-    for (std::uint32_t player = 0; player < info.GetPlayerCount() && !stations.empty(); ++player)
+    size_t handedOut = 0;
+    for (uint32_t player = 0; player < info.GetPlayerCount() && !stations.empty(); ++player)
     {
         if (info.GetPlayer(player).IsComputer())
         {

@@ -10,9 +10,9 @@
 /// The messages between the peers of a lobby that start its match: a 32-bit kind, then the kind's data.
 struct SetupMessage
 {
-    static constexpr std::uint32_t Channel = dbChannel("SMSG");
+    static constexpr uint32_t Channel = dbChannel("SMSG");
 
-    enum Kind : std::uint8_t
+    enum Kind : uint8_t
     {
         SMT_UpdateCountDown_To_Everyone = 0, // seconds left
         SMT_StartGame_To_Everyone = 1,       // a MatchStartRecord
@@ -27,10 +27,10 @@ namespace MatchSetupHelpers
 class SetupArbitrator final : public Net::MessageListener
 {
 public:
-    static constexpr std::int32_t NoCountDown = -1;
+    static constexpr int32_t NoCountDown = -1;
 
     using StartCallback = std::function<void(const MatchStartRecord&)>;
-    using CountDownCallback = std::function<void(std::int32_t secondsLeft)>;
+    using CountDownCallback = std::function<void(int32_t secondsLeft)>;
 
     /// onStart is called once at most. Neither callback may delete the arbitrator.
     SetupArbitrator(StartCallback onStart, CountDownCallback onCountDown);
@@ -49,7 +49,7 @@ public:
     /// The host, or a player whose session is gone and who plays alone.
     void StartNow();
 
-    std::int32_t GetCountDown() const { return mCountDown; }
+    int32_t GetCountDown() const { return mCountDown; }
     bool IsCountingDown() const { return mCountDown != NoCountDown; }
     bool HasStarted() const { return mHasStarted; }
 
@@ -58,13 +58,13 @@ public:
 private:
     friend void MatchSetup(SetupArbitrator& arbitrator);
 
-    void Announce(std::int32_t secondsLeft);
+    void Announce(int32_t secondsLeft);
     void Start(const MatchStartRecord& record);
 
     StartCallback mOnStart;
     CountDownCallback mOnCountDown;
-    std::int32_t mCountDown = NoCountDown;      // clients only mirror the host's
-    std::int64_t mLastTick = 0, mStartTime = 0; // seconds since 1970
+    int32_t mCountDown = NoCountDown;      // clients only mirror the host's
+    int64_t mLastTick = 0, mStartTime = 0; // seconds since 1970
     bool mHasStarted = false;
 };
 

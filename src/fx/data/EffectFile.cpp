@@ -11,13 +11,15 @@ namespace fx
 {
 namespace
 {
-constexpr std::uint32_t FileMagic = 0x66786273; // "sbxf"
-constexpr std::size_t MaxObjectNesting = 16;    // far more than any effect needs
+constexpr uint32_t FileMagic = 0x66786273; // "sbxf"
+constexpr size_t MaxObjectNesting = 16;    // far more than any effect needs
 
 void WriteFieldName(fs::ByteStreamAdapterExt& stream, const char* name)
 {
     if (!stream.namedFields)
+    {
         return;
+    }
     std::string field = std::string(name).substr(0, stream.fieldNameWidth - 1);
     field.resize(stream.fieldNameWidth);
     stream.adapter().WriteGenericStruct(field.data(), field.size());
@@ -26,7 +28,9 @@ void WriteFieldName(fs::ByteStreamAdapterExt& stream, const char* name)
 void SkipFieldName(fs::ByteStreamAdapterExt& stream)
 {
     for (unsigned i = 0; stream.namedFields && i < stream.fieldNameWidth; ++i)
+    {
         stream.adapter().ReadU8();
+    }
 }
 }
 
@@ -44,13 +48,17 @@ void ByteStreamAdapterExt::readInfo(unsigned)
     fs::ByteStreamAdapterExt::readInfo(0);
     valid = valid && adapter().ReadU32() == FileMagic && (version = adapter().ReadU32()) <= Version;
     if (!valid)
+    {
         return;
-    pathTables.resize(adapter().ReadCount(sizeof(std::uint32_t)));
+    }
+    pathTables.resize(adapter().ReadCount(sizeof(uint32_t)));
     for (std::vector<std::string>& names : pathTables)
     {
-        names.resize(adapter().ReadCount(sizeof(std::uint32_t)));
+        names.resize(adapter().ReadCount(sizeof(uint32_t)));
         for (std::string& name : names)
+        {
             adapter().ReadString(name);
+        }
     }
 }
 
@@ -59,47 +67,59 @@ void ByteStreamAdapterExt::writeInfo(unsigned)
     fs::ByteStreamAdapterExt::writeInfo(0);
     adapter().WriteU32(FileMagic);
     adapter().WriteU32(version);
-    adapter().WriteU32(std::uint32_t(pathTables.size()));
+    adapter().WriteU32(uint32_t(pathTables.size()));
     for (const std::vector<std::string>& names : pathTables)
     {
-        adapter().WriteU32(std::uint32_t(names.size()));
+        adapter().WriteU32(uint32_t(names.size()));
         for (const std::string& name : names)
+        {
             adapter().WriteString(name);
+        }
     }
 }
 
 void ByteStreamAdapterExt::WriteIndexedPath(const std::string& path)
 {
-    std::vector<std::size_t> indexes;
-    for (std::size_t begin = 0; !path.empty() && begin <= path.size();)
+    std::vector<size_t> indexes;
+    for (size_t begin = 0; !path.empty() && begin <= path.size();)
     {
-        const std::size_t end = std::min(path.find('\\', begin), path.size());
+        const size_t end = std::min(path.find('\\', begin), path.size());
         const std::string name = path.substr(begin, end - begin);
         pathTables.resize(std::max(pathTables.size(), indexes.size() + 1));
         std::vector<std::string>& names = pathTables[indexes.size()];
-        indexes.push_back(std::size_t(std::find(names.begin(), names.end(), name) - names.begin()));
+        indexes.push_back(size_t(std::find(names.begin(), names.end(), name) - names.begin()));
         if (indexes.back() == names.size())
+        {
             names.push_back(name);
+        }
         if (indexes.back() > 255 || indexes.size() > 255)
+        {
             dbFatal(__FILE__, __LINE__, "Indexed path can't be constructed! Index is larger than a byte.");
+        }
         begin = end + 1;
     }
-    WriteNamedField8(*this, "IndexedPathLength", std::uint8_t(indexes.size()));
-    for (const std::size_t index : indexes)
-        WriteNamedField8(*this, "PathIndex", std::uint8_t(index));
+    WriteNamedField8(*this, "IndexedPathLength", uint8_t(indexes.size()));
+    for (const size_t index : indexes)
+    {
+        WriteNamedField8(*this, "PathIndex", uint8_t(index));
+    }
 }
 
 std::string ByteStreamAdapterExt::ReadIndexedPath()
 {
     std::string path;
-    for (std::size_t level = 0, count = ReadNamedField8(*this); level < count; ++level)
+    for (size_t level = 0, count = ReadNamedField8(*this); level < count; ++level)
     {
-        const std::size_t index = ReadNamedField8(*this);
+        const size_t index = ReadNamedField8(*this);
         if (level >= pathTables.size() || index >= pathTables[level].size())
+        {
             throw fs::StreamException("a path has a name that the tables lack");
+        }
         path.append(level > 0 ? "\\" : "").append(pathTables[level][index]);
         if (path.size() >= fs::MaxPath)
+        {
             throw fs::StreamException("a path is too long");
+        }
     }
     return path;
 }
@@ -107,21 +127,31 @@ std::string ByteStreamAdapterExt::ReadIndexedPath()
 void ByteStreamAdapterExt::WriteObject(const FXBase* object)
 {
     if (object)
+    {
         object->Write(*this, true);
+    }
     else
+    {
         WriteNamedField32(*this, "Factory", 0);
+    }
 }
 
 FXPtr<FXBase> ByteStreamAdapterExt::ReadObject(FXBase* present)
 {
-    const std::uint32_t classKey = ReadNamedField32(*this);
+    const uint32_t classKey = ReadNamedField32(*this);
     if (classKey == 0)
+    {
         return present;
+    }
     if (mOpen.size() >= MaxObjectNesting)
+    {
         throw fs::StreamException("objects lie too deep inside each other");
+    }
     const FXPtr<FXBase> object = present ? present : tonekit::DataAccessFactory<FXBase>::Create(classKey);
     if (!object)
+    {
         throw fs::StreamException(Fault::Format("unknown class %08x", classKey));
+    }
 
     object->SetParent(mOpen.empty() ? nullptr : mOpen.back());
     mOpen.push_back(object.Get());
@@ -141,10 +171,14 @@ FXPtr<FXBase> ReadRootObject(ByteStream& stream, FXTypeSource& types)
     ByteStreamAdapterExt in(stream, &types);
     in.readInfo(0);
     if (!in.valid)
+    {
         throw fs::StreamException("it is no effect file, or one of a later version");
+    }
     FXPtr<FXBase> root = in.ReadObject(nullptr);
     if (!root)
+    {
         throw fs::StreamException("it holds no effect");
+    }
     return root;
 }
 
@@ -159,25 +193,25 @@ void WriteRootObject(ByteStream& stream, const FXBase& root)
     out.adapter().WriteGenericStruct(objects.GetData().data(), objects.GetData().size());
 }
 
-void WriteNamedField8(fs::ByteStreamAdapterExt& stream, const char* name, std::uint8_t value)
+void WriteNamedField8(fs::ByteStreamAdapterExt& stream, const char* name, uint8_t value)
 {
     WriteFieldName(stream, name);
     stream.adapter().WriteU8(value);
 }
 
-void WriteNamedField32(fs::ByteStreamAdapterExt& stream, const char* name, std::uint32_t value)
+void WriteNamedField32(fs::ByteStreamAdapterExt& stream, const char* name, uint32_t value)
 {
     WriteFieldName(stream, name);
     stream.adapter().WriteU32(value);
 }
 
-std::uint8_t ReadNamedField8(fs::ByteStreamAdapterExt& stream)
+uint8_t ReadNamedField8(fs::ByteStreamAdapterExt& stream)
 {
     SkipFieldName(stream);
     return stream.adapter().ReadU8();
 }
 
-std::uint32_t ReadNamedField32(fs::ByteStreamAdapterExt& stream)
+uint32_t ReadNamedField32(fs::ByteStreamAdapterExt& stream)
 {
     SkipFieldName(stream);
     return stream.adapter().ReadU32();
@@ -186,7 +220,9 @@ std::uint32_t ReadNamedField32(fs::ByteStreamAdapterExt& stream)
 bool ReadResourceFlag(fs::ByteStreamAdapterExt& stream)
 {
     if (ReadNamedField8(stream))
+    {
         return true;
+    }
     ReadNamedField32(stream); // a class key that means nothing here
     return false;
 }
@@ -200,7 +236,9 @@ void WritePathReference(fs::ByteStreamAdapterExt& stream, const std::string& pat
 bool ReadPathReference(fs::ByteStreamAdapterExt& stream, std::string& path)
 {
     if (!ReadResourceFlag(stream))
+    {
         return false;
+    }
     path = ByteStreamAdapterExt::Of(stream).ReadIndexedPath();
     return true;
 }
@@ -210,29 +248,35 @@ void FXPtrReflection::Write(FXBase* object, const char*, fs::ByteStreamAdapterEx
     const bool hasOwnFile = object && !object->GetParent();
     WriteNamedField8(stream, "Resource", hasOwnFile);
     if (hasOwnFile)
+    {
         stream.adapter().WriteString(object->GetName());
+    }
     else
+    {
         ByteStreamAdapterExt::Of(stream).WriteObject(object);
+    }
 }
 
 FXPtr<FXBase> FXPtrReflection::Read(const char*, fs::ByteStreamAdapterExt& stream, FXBase* present)
 {
     ByteStreamAdapterExt& in = ByteStreamAdapterExt::Of(stream);
     if (!ReadNamedField8(in))
+    {
         return in.ReadObject(present);
+    }
     std::string name;
     in.adapter().ReadString(name);
     return in.FindResource(name);
 }
 
-void FXPtrReflection::WriteCount(std::uint32_t count, const char* name, fs::ByteStreamAdapterExt& stream)
+void FXPtrReflection::WriteCount(uint32_t count, const char* name, fs::ByteStreamAdapterExt& stream)
 {
     WriteNamedField32(stream, name, count);
 }
 
-std::uint32_t FXPtrReflection::ReadCount(const char*, fs::ByteStreamAdapterExt& stream)
+uint32_t FXPtrReflection::ReadCount(const char*, fs::ByteStreamAdapterExt& stream)
 {
-    constexpr std::size_t smallestLink = 5;
+    constexpr size_t smallestLink = 5;
     SkipFieldName(stream);
     return stream.adapter().ReadCount(smallestLink);
 }

@@ -18,7 +18,7 @@ namespace fx
 class ByteStreamAdapterExt : public fs::ByteStreamAdapterExt
 {
 public:
-    static constexpr std::uint32_t Version = 1;
+    static constexpr uint32_t Version = 1;
 
     /// types: where references to other files are found; null for writing.
     ByteStreamAdapterExt(ByteStream& stream, FXTypeSource* types);
@@ -42,7 +42,7 @@ public:
     FXBase* FindResource(const std::string& name);
 
     std::vector<std::vector<std::string>> pathTables; // one for each level of a path
-    std::uint32_t version = Version;
+    uint32_t version = Version;
 
 private:
     FXTypeSource* mTypes;
@@ -54,10 +54,10 @@ FXPtr<FXBase> ReadRootObject(ByteStream& stream, FXTypeSource& types);
 void WriteRootObject(ByteStream& stream, const FXBase& root);
 
 // Single values. Their names are in the stream only when it has named fields, and are never compared.
-void WriteNamedField8(fs::ByteStreamAdapterExt& stream, const char* name, std::uint8_t value);
-void WriteNamedField32(fs::ByteStreamAdapterExt& stream, const char* name, std::uint32_t value);
-std::uint8_t ReadNamedField8(fs::ByteStreamAdapterExt& stream);
-std::uint32_t ReadNamedField32(fs::ByteStreamAdapterExt& stream);
+void WriteNamedField8(fs::ByteStreamAdapterExt& stream, const char* name, uint8_t value);
+void WriteNamedField32(fs::ByteStreamAdapterExt& stream, const char* name, uint32_t value);
+uint8_t ReadNamedField8(fs::ByteStreamAdapterExt& stream);
+uint32_t ReadNamedField32(fs::ByteStreamAdapterExt& stream);
 
 // A member that is known by a path, such as a texture. False: the stream has none.
 void WritePathReference(fs::ByteStreamAdapterExt& stream, const std::string& path);
@@ -71,7 +71,7 @@ struct FXPtrReflection
 {
     static void Write(FXBase* object, const char* name, fs::ByteStreamAdapterExt& stream);
     static FXPtr<FXBase> Read(const char* name, fs::ByteStreamAdapterExt& stream, FXBase* present);
-    static void WriteCount(std::uint32_t count, const char* name, fs::ByteStreamAdapterExt& stream);
-    static std::uint32_t ReadCount(const char* name, fs::ByteStreamAdapterExt& stream);
+    static void WriteCount(uint32_t count, const char* name, fs::ByteStreamAdapterExt& stream);
+    static uint32_t ReadCount(const char* name, fs::ByteStreamAdapterExt& stream);
 };
 }

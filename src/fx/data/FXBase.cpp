@@ -11,7 +11,9 @@
 std::string fx::MakePath(const std::string& name)
 {
     if (fs::HasAlias(name))
+    {
         return name.substr(0, fs::MaxPath);
+    }
     std::string path = RootFolder;
     fs::AppendPath(path, name);
     return path;
@@ -29,7 +31,9 @@ void FXBase::SetName(Dictionary::Key name)
     mNameKey = name;
     mName = Dictionary::Instance().GetString(name);
     if (std::strchr(mName, '.'))
+    {
         dbFatal(__FILE__, __LINE__, "invalid FX name '%s', contains a '.' ", mName);
+    }
 }
 
 FXBase::Category FXBase::GetCategory() const
@@ -46,7 +50,9 @@ const FXClassRecord& FXBase::GetRegistration() const
 void FXBase::PrepareIfNeeded()
 {
     if (NeedsPrepare())
+    {
         Prepare();
+    }
 }
 
 void FXBase::ReadProperties(FXPropertyReader& reader)
@@ -55,7 +61,9 @@ void FXBase::ReadProperties(FXPropertyReader& reader)
     for (const std::unique_ptr<FXProperty>& property : mProperties)
     {
         if (property->GetMetaProperty().GetKind() != FXMetaProperty::Deprecated)
+        {
             reader.Read(*property, *this);
+        }
     }
 }
 
@@ -75,7 +83,9 @@ FXProperty* FXBase::FindProperty(Dictionary::Key name) const
     for (const std::unique_ptr<FXProperty>& property : mProperties)
     {
         if (property->GetMetaProperty().key == name)
+        {
             return property.get();
+        }
     }
     return nullptr;
 }
@@ -86,7 +96,9 @@ void FXBase::ListReferenceProperties(std::vector<FXProperty*>& out) const
     for (const std::unique_ptr<FXProperty>& property : mProperties)
     {
         if (property->GetNodeKind() != FXProperty::NoNode)
+        {
             out.push_back(property.get());
+        }
     }
 }
 
@@ -98,9 +110,13 @@ bool FXBase::GetRootFlag(bool localOnly) const
 void FXBase::SetRootFlag(bool flag)
 {
     if (mParent)
+    {
         mParent->SetRootFlag(flag);
+    }
     else
+    {
         mRootFlag = flag;
+    }
 }
 
 void FXBase::GetMemoryStats(FXMemoryStats& stats) const
@@ -109,13 +125,17 @@ void FXBase::GetMemoryStats(FXMemoryStats& stats) const
     stats.className = Dictionary::Instance().GetString(GetRegistration().key);
     stats.bytes = 28;
     for (const std::unique_ptr<FXProperty>& property : mProperties)
+    {
         stats.bytes += property->GetMemorySize();
+    }
 }
 
 void FXBase::AddMemoryStats(FXMemoryStats& stats, const FXBase* part)
 {
     if (!part)
+    {
         return;
+    }
     FXMemoryStats its;
     part->GetMemoryStats(its);
     stats.bytes += its.bytes;

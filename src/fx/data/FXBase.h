@@ -34,7 +34,7 @@ struct FXMemoryStats
     const char* name = "";
     const char* className = "";
     std::set<std::string> shared; // textures and models
-    std::uint32_t bytes = 0;
+    uint32_t bytes = 0;
 };
 
 /// A piece of effect data: a type, a shader, an environment, a component. Loaded once and shared by all live
@@ -78,7 +78,7 @@ public:
 
     // The stored form. Both throw fs::StreamException.
     virtual void Write(fs::ByteStreamAdapterExt&, bool /*withClassKey*/) const {}
-    virtual void Read(fs::ByteStreamAdapterExt&, std::uint32_t /*version*/) {}
+    virtual void Read(fs::ByteStreamAdapterExt&, uint32_t /*version*/) {}
 
     /// Takes what the text says about its properties, and leaves the others alone.
     virtual void ReadProperties(FXPropertyReader& reader);

@@ -15,7 +15,9 @@ void FXCollisionSurface::SetCurrent(const FXCollisionSurface* surface)
 const FXCollisionSurface& FXCollisionSurface::GetCurrent()
 {
     if (currentSurface)
+    {
         return *currentSurface;
+    }
     static const FXPlanarSurface plane({0, 1, 0}, 1, -100);
     return plane;
 }
@@ -34,10 +36,14 @@ bool FXPlanarSurface::RayHit(const MathPrim::Segmentf& segment, Hit& out, Kind) 
 {
     const float closing = Math::Dot(mNormal, segment.direction);
     if (std::abs(closing) < 1e-6f)
+    {
         return false;
+    }
     const float fraction = -(Math::Dot(mNormal, segment.origin) + mD) / closing;
     if (!(fraction >= 0 && fraction <= 1))
+    {
         return false;
+    }
     out = {fraction, segment.origin + segment.direction * fraction, mNormal, Land};
     return true;
 }

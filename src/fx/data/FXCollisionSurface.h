@@ -9,7 +9,7 @@ class FXCollisionSurface
 {
 public:
     /// What a question is about, as bits, and what was hit.
-    enum Kind : std::uint32_t
+    enum Kind : uint32_t
     {
         Land = 1,
         Water = 2,

@@ -10,7 +10,9 @@ Math::Vector3f effectWind{0, 0, 0};
 void FXEnvironment::OnLoaded(FXObjectManagerInterface* manager)
 {
     if (manager)
+    {
         manager->OnTypeLoaded(*this);
+    }
 }
 
 void FXEnvironment::GetMemoryStats(FXMemoryStats& stats) const

@@ -36,5 +36,5 @@ struct FXHandle
     void Destroy(FXObjectManagerInterface& manager) const;
 
     FXObject* object = nullptr;
-    std::uint16_t guard = 0, serial = 0;
+    uint16_t guard = 0, serial = 0;
 };

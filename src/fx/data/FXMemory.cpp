@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr std::uint16_t LiveGuard = 222, FreeGuard = 220;
+constexpr uint16_t LiveGuard = 222, FreeGuard = 220;
 
 struct alignas(8) Block
 {
@@ -20,14 +20,14 @@ struct alignas(8) Block
         unsigned char object[FXMemory::ObjectSize];
         Block* nextFree;
     };
-    std::atomic<std::uint16_t> guard, serial; // handles are tested without the lock
+    std::atomic<uint16_t> guard, serial; // handles are tested without the lock
 };
 
 struct BlockPool
 {
     MemoryPoolObj memory{"FXObject"};
     Block* firstFree = nullptr;
-    std::uint32_t live = 0, ceiling = ~0u;
+    uint32_t live = 0, ceiling = ~0u;
 };
 
 std::mutex poolMutex;
@@ -41,7 +41,7 @@ MemPoolHandle GetTypeMemory()
 }
 }
 
-void* FXAllocator::Allocate(std::size_t bytes)
+void* FXAllocator::Allocate(size_t bytes)
 {
     return MemPoolAlloc(GetTypeMemory(), bytes);
 }
@@ -51,13 +51,13 @@ void FXAllocator::Clear()
     MemPoolClear(GetTypeMemory());
 }
 
-void FXMemory::Create(std::uint32_t capacity)
+void FXMemory::Create(uint32_t capacity)
 {
     const std::lock_guard lock(poolMutex);
     Assert(!blockPool);
     blockPool = std::make_unique<BlockPool>();
     auto* blocks = static_cast<Block*>(blockPool->memory.Allocate(capacity * sizeof(Block)));
-    for (std::uint32_t i = blocks ? capacity : 0; i-- > 0;)
+    for (uint32_t i = blocks ? capacity : 0; i-- > 0;)
     {
         blocks[i].guard = FreeGuard;
         blocks[i].serial = 0;
@@ -72,18 +72,22 @@ void FXMemory::Destroy()
     blockPool.reset();
 }
 
-void FXMemory::SetCeiling(std::uint32_t blocks)
+void FXMemory::SetCeiling(uint32_t blocks)
 {
     const std::lock_guard lock(poolMutex);
     if (blockPool)
+    {
         blockPool->ceiling = blocks;
+    }
 }
 
 void* FXMemory::Alloc()
 {
     const std::lock_guard lock(poolMutex);
     if (!blockPool || blockPool->live >= blockPool->ceiling)
+    {
         return nullptr;
+    }
     Block* block = blockPool->firstFree;
     if (block)
     {
@@ -93,7 +97,9 @@ void* FXMemory::Alloc()
     {
         block = static_cast<Block*>(blockPool->memory.Allocate(sizeof(Block)));
         if (!block)
+        {
             return nullptr;
+        }
         block->serial = 0;
     }
     ++block->serial;
@@ -122,9 +128,13 @@ FXHandle FXMemory::MakeHandle(FXObject* object)
 bool FXMemory::IsHandleValid(const FXHandle& handle)
 {
     if (handle.IsNullHandle())
+    {
         return false;
+    }
     if (handle.guard != LiveGuard)
+    {
         dbFatal(__FILE__, __LINE__, "FX -- Memory corruption in handle");
+    }
     const auto* block = reinterpret_cast<const Block*>(handle.object);
     return blockPool && block->guard == LiveGuard && block->serial == handle.serial;
 }

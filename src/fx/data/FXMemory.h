@@ -9,7 +9,7 @@ class FXObject;
 /// Memory of effect types and their curves. Nothing comes back by itself: all of it goes at once.
 struct FXAllocator
 {
-    static void* Allocate(std::size_t bytes); // null when there is none
+    static void* Allocate(size_t bytes); // null when there is none
 
     /// No type and no curve may be alive.
     static void Clear();
@@ -20,14 +20,14 @@ struct FXAllocator
 class FXMemory
 {
 public:
-    static constexpr std::size_t ObjectSize = 368; // the largest class of live effects fits
+    static constexpr size_t ObjectSize = 368; // the largest class of live effects fits
 
     /// So many blocks come in one piece; more are added one by one.
-    static void Create(std::uint32_t capacity);
+    static void Create(uint32_t capacity);
     static void Destroy(); // no effect may be alive
 
     /// From so many live effects on Alloc refuses.
-    static void SetCeiling(std::uint32_t blocks);
+    static void SetCeiling(uint32_t blocks);
 
     static void* Alloc(); // null without a pool and at the ceiling
     static void Free(void* block);

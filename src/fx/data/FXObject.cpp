@@ -13,7 +13,9 @@ FXObject::FXObject(FXType& type, FXObject* parent) : mType(&type), mParent(paren
     ++liveObjects;
     ++type.mLiveObjects;
     if (!parent)
+    {
         return;
+    }
     if (FXObject* first = parent->mFirstChild)
     {
         mNext = first;
@@ -29,15 +31,21 @@ FXObject::FXObject(FXType& type, FXObject* parent) : mType(&type), mParent(paren
 FXObject::~FXObject()
 {
     if (environmentState && environmentState->environment)
+    {
         environmentState->environment->DetachState(*this);
+    }
     --mType->mLiveObjects;
     --liveObjects;
     if (mParent && mParent->mFirstChild == this)
+    {
         mParent->mFirstChild = mNext == this ? nullptr : mNext;
+    }
     mPrevious->mNext = mNext;
     mNext->mPrevious = mPrevious;
     while (mFirstChild)
+    {
         delete mFirstChild;
+    }
 }
 
 int FXObject::GetLiveCount()
@@ -51,14 +59,18 @@ bool FXObject::GetLocalTransform(Math::Matrix43f& out) const
     Math::Matrix3f rotation = Math::Identity3;
     const bool isMoved = GetOffset(offset), isTurned = GetRotation(rotation);
     if (isMoved || isTurned)
+    {
         out = Matrix43::Make(rotation, offset);
+    }
     return isMoved || isTurned;
 }
 
 void FXObject::SetVisibleRecursive(bool isVisible)
 {
     if (mIsVisible == isVisible)
+    {
         return;
+    }
     mIsVisible = isVisible;
     VisitChildren([isVisible](FXObject& child) { child.SetVisibleRecursive(isVisible); });
     SetShown(isVisible);
@@ -67,26 +79,34 @@ void FXObject::SetVisibleRecursive(bool isVisible)
 void FXObject::MarkFinished(bool hard)
 {
     if (mIsStopRequested && !(mIsStopSoft && hard))
+    {
         return;
+    }
     mIsStopRequested = true;
     mIsStopSoft = !hard;
     if (hard)
+    {
         VisitChildren([](FXObject& child) { child.MarkFinished(true); });
+    }
 }
 
-FXObject* FXObject::CreateChild(FXType& type, std::uint8_t lod, FXEnvironment* environment)
+FXObject* FXObject::CreateChild(FXType& type, uint8_t lod, FXEnvironment* environment)
 {
     FXObject* child = type.lodMask & lod ? type.CreateObject(this, lod) : nullptr;
     if (child && environment)
+    {
         environment->AttachState(*child);
+    }
     return child;
 }
 
-void FXObject::SpawnCollisionEffect(FXType* type, std::uint8_t lod, bool inheritsScale)
+void FXObject::SpawnCollisionEffect(FXType* type, uint8_t lod, bool inheritsScale)
 {
     FXObject* child = type && !mFirstChild ? CreateChild(*type, lod) : nullptr;
     if (!child)
+    {
         return;
+    }
     child->SetTransform(mTransform);
     child->SetVisibleRecursive(mIsVisible);
     if (inheritsScale)
@@ -102,7 +122,9 @@ void FXObject::StartChildren()
     VisitChildren([](FXObject& child) {
         child.Start();
         if (child.IsOver())
+        {
             delete &child;
+        }
     });
 }
 
@@ -111,17 +133,23 @@ void FXObject::UpdateChildren(float seconds, FXEnvironment* environment, const M
 {
     VisitChildren([&](FXObject& child) {
         if (environment)
+        {
             environment->Step(child, seconds, parent);
+        }
         child.Update(seconds, isCatchUp);
         if (child.IsOver())
+        {
             delete &child;
+        }
     });
 }
 
 void FXObject::RenderChildren(const FXRenderContext& context, bool isReversed)
 {
     if (!mFirstChild)
+    {
         return;
+    }
     FXObject* const first = isReversed ? mFirstChild->mPrevious : mFirstChild;
     FXObject* child = first;
     do
@@ -151,9 +179,13 @@ bool FXObject::ComputeBounds()
     const Math::Vector3f position = GetPosition();
     mBounds = {position, position};
     if (Math::Vector3f offset; GetOffset(offset))
+    {
         FXExtend(mBounds, position + offset);
+    }
     if (MergeChildBounds())
+    {
         return true;
+    }
     constexpr Math::Vector3f least{0.1f, 0.1f, 0.1f};
     FXExtend(mBounds, position - least, position + least);
     return false;
@@ -165,7 +197,9 @@ void FXObject::SetBoundsAround(const Math::Vector3f& centre, float half)
     mBounds = {GetPosition(), GetPosition()};
     FXExtend(mBounds, centre - reach, centre + reach);
     if (mFirstChild)
+    {
         MergeChildBounds();
+    }
 }
 
 void FXGroupObject::SetTransform(const Math::Matrix43f& transform)

@@ -21,7 +21,7 @@ struct FXRenderContext
 {
     const MathPrim::Camera& camera;
     const MathPrim::Frustum& frustum;
-    std::uint32_t pass; // an FXPass
+    uint32_t pass; // an FXPass
 };
 
 /// A live effect: one occurrence of a type, somewhere in the world. It owns its children, which are the parts
@@ -35,7 +35,7 @@ public:
         static_assert(sizeof(Object) <= FXMemory::ObjectSize);
         return new Object(std::forward<Arguments>(arguments)...);
     }
-    static void* operator new(std::size_t) noexcept { return FXMemory::Alloc(); }
+    static void* operator new(size_t) noexcept { return FXMemory::Alloc(); }
     static void operator delete(void* block) { FXMemory::Free(block); }
 
     FXObject(const FXObject&) = delete;
@@ -110,10 +110,10 @@ protected:
     virtual void SetShown(bool) {}
 
     /// Null when the type doesn't appear at that level of detail, or the pool is full.
-    FXObject* CreateChild(FXType& type, std::uint8_t lod, FXEnvironment* environment = nullptr);
+    FXObject* CreateChild(FXType& type, uint8_t lod, FXEnvironment* environment = nullptr);
 
     /// What a hit leaves behind, unless the last one's still lasts. The type may be null.
-    void SpawnCollisionEffect(FXType* type, std::uint8_t lod, bool inheritsScale);
+    void SpawnCollisionEffect(FXType* type, uint8_t lod, bool inheritsScale);
 
     // These two delete the children that are over. The environment may be null.
     void StartChildren();

@@ -28,7 +28,7 @@ public:
         virtual ~SpawnFilterInterface() = default;
         virtual void SetEnabled(bool isEnabled) = 0; // off: everything is
         virtual void NewFrame() = 0;
-        virtual std::uint32_t GetRejectCount() const = 0;
+        virtual uint32_t GetRejectCount() const = 0;
         virtual bool Test(const FXType& type, const Math::Matrix43f& transform, float scale,
                           float length) = 0;
     };

@@ -35,7 +35,7 @@ public:
     virtual NodeKind GetNodeKind() const { return NoNode; }
     virtual const char* GetNodeClass() const { return nullptr; } // null: several fit
 
-    virtual std::uint32_t GetMemorySize() const = 0;
+    virtual uint32_t GetMemorySize() const = 0;
 
 private:
     FXMetaProperty mMeta;
@@ -52,14 +52,16 @@ public:
     {
         Carried carried{};
         if (!value.Get(carried))
+        {
             return false;
+        }
         mMember = T(carried);
         return true;
     }
-    std::uint32_t GetMemorySize() const override { return 12; }
+    uint32_t GetMemorySize() const override { return 12; }
 
 private:
-    using Carried = std::conditional_t<sizeof(T) == 1 && !std::is_same_v<T, bool>, std::int32_t, T>;
+    using Carried = std::conditional_t<sizeof(T) == 1 && !std::is_same_v<T, bool>, int32_t, T>;
 
     T& mMember;
 };
@@ -76,7 +78,7 @@ public:
     bool SetValue(const FXVariant&) override { return false; }
     NodeKind GetNodeKind() const override { return mKind; }
     const char* GetNodeClass() const override { return mClass; }
-    std::uint32_t GetMemorySize() const override { return 16; }
+    uint32_t GetMemorySize() const override { return 16; }
 
 protected:
     void ReportWrongClass(const FXBase& node) const;
@@ -127,7 +129,7 @@ public:
 
     FXVariant GetValue() const override { return FXVariant(mValue); }
     bool SetValue(const FXVariant& value) override { return value.Get(mValue); }
-    std::uint32_t GetMemorySize() const override { return sizeof(T) > 4 ? 28 : 20; }
+    uint32_t GetMemorySize() const override { return sizeof(T) > 4 ? 28 : 20; }
 
 private:
     T mValue;
@@ -143,7 +145,7 @@ public:
 
     FXVariant GetValue() const override { return FXVariant(mTexture); }
     bool SetValue(const FXVariant& value) override { return value.Get(mTexture); }
-    std::uint32_t GetMemorySize() const override { return 41 + std::uint32_t(mTexture.size()); }
+    uint32_t GetMemorySize() const override { return 41 + uint32_t(mTexture.size()); }
 
 private:
     std::string mTexture;
@@ -164,7 +166,7 @@ public:
         mValue = value;
         return true;
     }
-    std::uint32_t GetMemorySize() const override { return 52 + mValue.GetMemorySize(); }
+    uint32_t GetMemorySize() const override { return 52 + mValue.GetMemorySize(); }
 
 private:
     FXVariant mValue;

@@ -13,7 +13,9 @@ public:
     TableScope(FXPropertyReader& reader, const std::string& name) : mReader(reader)
     {
         if (!reader.mText.TableExists(name) || !reader.mText.PushTable(name))
+        {
             reader.Fail(name, "must be a table");
+        }
         reader.mTables.push_back(name);
     }
     ~TableScope()
@@ -32,7 +34,9 @@ void FXPropertyReader::Fail(const std::string& name, const std::string& reason) 
 {
     std::string place;
     for (const std::string& table : mTables)
+    {
         place += table + ".";
+    }
     throw LuaRead::Exception(place + name + " " + reason);
 }
 
@@ -47,13 +51,17 @@ template<class Value> Value FXPropertyReader::Get(const std::string& name)
     {
         std::string text;
         if (!mText.GetString(name, text))
+        {
             Fail(name, "must be a text");
+        }
         return text;
     }
     else if constexpr (std::is_same_v<Value, bool>)
     {
         if (mText.GetType(name) != LuaConfig::Boolean)
+        {
             Fail(name, "must be true or false");
+        }
         return mText.GetBoolean(name, false);
     }
     else
@@ -61,7 +69,9 @@ template<class Value> Value FXPropertyReader::Get(const std::string& name)
         double number = 0;
         using Limits = std::numeric_limits<Value>;
         if (!mText.GetNumber(name, number) || !(number >= Limits::lowest() && number <= Limits::max()))
+        {
             Fail(name, "must be a number");
+        }
         return Value(number);
     }
 }
@@ -73,12 +83,16 @@ FXPtr<FXBase> FXPropertyReader::ReadObject(const std::string& table, FXBase* par
     const std::string className = namesClass ? Get<std::string>("class") : defaultClass;
     std::string name;
     if (mText.GetString("name", name) && name.find('.') != name.npos)
+    {
         Fail("name", "has a dot");
+    }
 
     const FXPtr<FXBase> object = FXRepository::CreateClass(
         parent, name.empty() ? Dictionary::Key::INVALID : KeyOf(name), KeyOf(className));
     if (!object)
+    {
         Fail("class", "is unknown: " + className);
+    }
     object->ReadProperties(*this);
     RefuseUnknownNames(*object);
     object->ApplyDefaults();
@@ -91,18 +105,26 @@ void FXPropertyReader::RefuseUnknownNames(const FXBase& object)
     {
         const std::string name = entry.GetName();
         if (name != "class" && name != "name" && !object.FindProperty(KeyOf(name)))
+        {
             Fail(name, "is no property");
+        }
     }
 }
 
 void FXPropertyReader::Read(FXProperty& property, FXBase& owner)
 {
     if (mText.GetType(property.GetMetaProperty().GetName()) == LuaConfig::Nil)
+    {
         return;
+    }
     if (property.GetNodeKind() != FXProperty::NoNode)
+    {
         ReadNode(property, owner);
+    }
     else
+    {
         property.SetValue(ReadValue(property));
+    }
 }
 
 void FXPropertyReader::ReadNode(FXProperty& property, FXBase& owner)
@@ -112,9 +134,13 @@ void FXPropertyReader::ReadNode(FXProperty& property, FXBase& owner)
                                    ? ReadObject(name, &owner, property.GetNodeClass())
                                    : FXPtr<FXBase>(mTypes.LoadType(Get<std::string>(name)));
     if (!node)
+    {
         Fail(name, "names an effect that can't be loaded");
+    }
     if (!property.SetNode(node.Get()))
+    {
         Fail(name, "is of the wrong class");
+    }
 }
 
 FXVariant FXPropertyReader::ReadValue(const FXProperty& property)
@@ -128,8 +154,7 @@ FXVariant FXPropertyReader::ReadValue(const FXProperty& property)
     case FXVariant::Bool:
         return FXVariant(Get<bool>(name));
     case FXVariant::Int:
-        return FXVariant(meta.valueNames.empty() ? Get<std::int32_t>(name)
-                                                 : ReadChoice(name, meta.valueNames));
+        return FXVariant(meta.valueNames.empty() ? Get<int32_t>(name) : ReadChoice(name, meta.valueNames));
     case FXVariant::Vector:
         return FXVariant(Get<Math::Vector3f>(name));
     case FXVariant::Colour:
@@ -150,7 +175,9 @@ int FXPropertyReader::ReadChoice(const std::string& name, const std::vector<cons
     const std::string choice = Get<std::string>(name);
     const auto found = std::find(choices.begin(), choices.end(), choice);
     if (found == choices.end())
+    {
         Fail(name, "can't be " + choice);
+    }
     return int(found - choices.begin());
 }
 
@@ -165,18 +192,26 @@ template<class Value> FXVariant FXPropertyReader::ReadCurve(const std::string& n
         for (std::string key = "1"; mText.TableExists(key); key = std::to_string(times.size() + 1))
         {
             if (times.size() == TimeVarying<Value>::MaxKeys)
+            {
                 Fail(key, "is one key too many");
+            }
             const TableScope scope(*this, key);
             times.push_back(Get<float>("1"));
             values.push_back(Get<Value>("2"));
         }
         if (mText.GetType("mode") != LuaConfig::Nil)
+        {
             mode = ReadChoice("mode", {"linear", "smooth", "spline"});
+        }
     }
     TimeVarying<Value> curve;
     if (values.empty())
+    {
         curve.SetConstant(Get<Value>(name));
+    }
     else
-        curve.SetList(std::uint8_t(mode), times, values);
+    {
+        curve.SetList(uint8_t(mode), times, values);
+    }
     return FXVariant(curve);
 }

@@ -17,12 +17,14 @@ public:
     void Release() const
     {
         if (mReferences.fetch_sub(1, std::memory_order_acq_rel) == 1)
+        {
             delete this;
+        }
     }
     int GetRefCount() const { return mReferences; }
 
 private:
-    mutable std::atomic<std::int32_t> mReferences = 0;
+    mutable std::atomic<int32_t> mReferences = 0;
 };
 
 /// A counted link.
@@ -33,7 +35,9 @@ public:
     FXPtr(T* target) : mTarget(target)
     {
         if (mTarget)
+        {
             mTarget->AddRef();
+        }
     }
     FXPtr(const FXPtr& other) : FXPtr(other.mTarget) {}
     template<class U> FXPtr(const FXPtr<U>& other) : FXPtr(other.Get()) {}
@@ -48,7 +52,9 @@ public:
             Reset();
             mTarget = target;
             if (mTarget)
+            {
                 mTarget->AddRef();
+            }
         }
         return *this;
     }
@@ -57,7 +63,9 @@ public:
     void Reset()
     {
         if (T* old = std::exchange(mTarget, nullptr))
+        {
             old->Release();
+        }
     }
 
     T* Get() const { return mTarget; }

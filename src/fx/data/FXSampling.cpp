@@ -28,7 +28,9 @@ Vector3f FXRandomVector()
 Vector3f FXRandomConeDirection(const Vector3f& axis, float inner, float outer)
 {
     if (outer < 0.01f)
+    {
         return axis;
+    }
     const float least = std::min(inner, outer) / 2, most = outer / 2;
     const float polar = least + FXRandomUnit() * (most - least);
     const float azimuth = Math::TwoPi * FXRandomUnit();
@@ -73,7 +75,9 @@ Vector3f FXEmitterShapePoint(FXEmitterShape shape, const Math::Matrix43f& transf
         break;
     }
     if (shape <= FXEmitterShape::Cylinder)
+    {
         point *= FXRandomUnit();
+    }
     return MathPrim::TransformPoint({point.x * volume.x, point.y * volume.y, point.z * volume.z}, transform);
 }
 

@@ -28,7 +28,7 @@ inline float FXRandomGain(float spread)
 /// Between two cones around an axis of unit length; both angles are those of the whole opening.
 Math::Vector3f FXRandomConeDirection(const Math::Vector3f& axis, float inner, float outer);
 
-enum class FXEmitterShape : std::uint8_t
+enum class FXEmitterShape : uint8_t
 {
     Box,
     Ellipsoid,

@@ -27,7 +27,7 @@ FXType::~FXType()
     --liveTypes;
 }
 
-void* FXType::operator new(std::size_t bytes) noexcept
+void* FXType::operator new(size_t bytes) noexcept
 {
     return FXAllocator::Allocate(bytes);
 }
@@ -42,13 +42,15 @@ template<class Visit> void FXType::VisitChildren(const Visit& visit) const
     for (int i = 0, count = GetChildCount(); i < count; ++i)
     {
         if (FXType* child = GetChild(i))
+        {
             visit(*child);
+        }
     }
 }
 
-std::uint32_t FXType::GetRenderPassMask() const
+uint32_t FXType::GetRenderPassMask() const
 {
-    std::uint32_t mask = 0;
+    uint32_t mask = 0;
     VisitChildren([&mask](const FXType& child) { mask |= child.GetRenderPassMask(); });
     return mask;
 }
@@ -56,7 +58,9 @@ std::uint32_t FXType::GetRenderPassMask() const
 void FXType::OnLoaded(FXObjectManagerInterface* manager)
 {
     if (manager)
+    {
         manager->OnTypeLoaded(*this);
+    }
     VisitChildren([manager](FXType& child) { child.OnLoaded(manager); });
 }
 
@@ -84,7 +88,7 @@ void FXType::Write(fs::ByteStreamAdapterExt& stream, bool) const
     GetTypeReflection().Write(*this, stream, false);
 }
 
-void FXType::Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version)
+void FXType::Read(fs::ByteStreamAdapterExt& stream, uint32_t version)
 {
     GetTypeReflection().Read(*this, stream, version);
 }

@@ -9,7 +9,7 @@
 class FXObject;
 
 /// Classes of detail, as bits. An effect is spawned in one of them, by its distance and the load.
-enum FXLod : std::uint8_t
+enum FXLod : uint8_t
 {
     FXLodLow = 1,
     FXLodMedium = 2,
@@ -18,7 +18,7 @@ enum FXLod : std::uint8_t
 };
 
 /// The views that effects are drawn in, as bits.
-enum FXPass : std::uint32_t
+enum FXPass : uint32_t
 {
     FXPassWorld = 1,
     FXPassShadow = 2,
@@ -35,18 +35,18 @@ public:
     ~FXType() override;
 
     // From FXAllocator, which gets nothing back.
-    static void* operator new(std::size_t bytes) noexcept;
+    static void* operator new(size_t bytes) noexcept;
     static void operator delete(void*) {}
 
     /// Seconds that one of its effects lasts at most; of one cycle when it loops.
     virtual float GetLifetime() const { return 0; }
     virtual bool IsLooping() const { return false; }
-    virtual std::uint32_t GetRenderPassMask() const; // here: what its children need
+    virtual uint32_t GetRenderPassMask() const; // here: what its children need
     virtual bool UsesLighting() const { return true; }
 
     /// A live effect as the parent's last child; without a parent it is the caller's. Null when the pool is
     /// full.
-    virtual FXObject* CreateObject(FXObject* /*parent*/, std::uint8_t /*lod*/) { return nullptr; }
+    virtual FXObject* CreateObject(FXObject* /*parent*/, uint8_t /*lod*/) { return nullptr; }
 
     /// The types of the effects that its own make. A place may be empty.
     virtual int GetChildCount() const { return 0; }
@@ -60,12 +60,12 @@ public:
 
     bool NeedsPrepare() const override { return mNeedsPrepare; }
     void Write(fs::ByteStreamAdapterExt& stream, bool withClassKey) const override;
-    void Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version) override;
+    void Read(fs::ByteStreamAdapterExt& stream, uint32_t version) override;
 
     int GetLiveObjectCount() const { return mLiveObjects; }
     static int GetLiveTypeCount();
 
-    std::uint8_t lodMask = FXLodAll; // the classes that it appears in
+    uint8_t lodMask = FXLodAll; // the classes that it appears in
 
 protected:
     void MapLod();

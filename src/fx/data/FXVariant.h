@@ -42,21 +42,23 @@ public:
     {
         const T* value = std::get_if<T>(&mValue);
         if (value)
+        {
             out = *value;
+        }
         return value != nullptr;
     }
 
     void Clear() { mValue = {}; }
 
     /// Of what it holds outside itself.
-    std::uint32_t GetMemorySize() const
+    uint32_t GetMemorySize() const
     {
         const std::string* text = std::get_if<std::string>(&mValue);
-        return text ? std::uint32_t(text->size() + 1) : 0;
+        return text ? uint32_t(text->size() + 1) : 0;
     }
 
 private:
-    std::variant<std::monostate, float, bool, std::int32_t, Math::Vector3f, std::string, Dictionary::Key,
+    std::variant<std::monostate, float, bool, int32_t, Math::Vector3f, std::string, Dictionary::Key,
                  MathPrim::PackedColour, TimeVaryingFloat, TimeVaryingVector, TimeVaryingColour>
         mValue;
 };

@@ -11,7 +11,7 @@ template<class Value> const Reflection<TimeVarying<Value>>& GetCurveReflection()
     using Curve = TimeVarying<Value>;
     using Keys = tonekit::DataAccessArrayImp<Curve, FXAllocator>;
     static const Reflection<Curve> reflection(nullptr, [](typename Reflection<Curve>::List& list) {
-        const std::int32_t count = list.OffsetOf(&Curve::count);
+        const int32_t count = list.OffsetOf(&Curve::count);
         list.Add("Mode", &Curve::mode);
         list.template Append<Keys>("TimeVector", list.OffsetOf(&Curve::times), int(sizeof(float)), count);
         list.template Append<Keys>("ValueVector", list.OffsetOf(&Curve::values), int(sizeof(Value)), count);
@@ -47,7 +47,9 @@ template<class Value> void ReadCurve(TimeVarying<Value>& curve, fs::ByteStreamAd
     for (int i = 0; i < read.count; ++i)
     {
         if (!IsKeyValue(read.times[i]) || !IsKeyValue(read.values[i]))
+        {
             throw fs::StreamException("a key of a curve is no number");
+        }
     }
     curve = read;
 }

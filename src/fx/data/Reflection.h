@@ -35,11 +35,11 @@ public:
             Append<tonekit::DataAccessWrappedPointerImp<T, FXPtr<Target>, FXBase, FXPtrReflection>>(
                 name, OffsetOf(link));
         }
-        template<class Target, std::size_t Count>
+        template<class Target, size_t Count>
         void Add(const char* name, std::array<FXPtr<Target>, Count> T::*links)
         {
             Append<tonekit::DataAccessWPointerArrayImp<T, FXPtr<Target>, FXBase, FXPtrReflection>>(
-                name, OffsetOf(links), std::uint32_t(Count));
+                name, OffsetOf(links), uint32_t(Count));
         }
         template<class Value> void Add(const char* name, TimeVarying<Value> T::*curve)
         {
@@ -56,7 +56,7 @@ public:
         {
             mEntries.push_back(std::make_unique<Entry>(arguments...));
         }
-        template<class M> std::int32_t OffsetOf(M T::*member) const
+        template<class M> int32_t OffsetOf(M T::*member) const
         {
             return tonekit::MemberOffset(mPrototype, mPrototype.*member);
         }
@@ -75,13 +75,15 @@ public:
         if constexpr (std::is_base_of_v<FXBase, T>)
         {
             if (className)
+            {
                 list.template Append<ClassEntry>(className);
+            }
         }
         describe(list);
         mLists.versions.push_back({ByteStreamAdapterExt::Version, std::move(list.mEntries)});
     }
 
-    const auto& GetDescriptorList(std::uint32_t version) const { return mLists.Get(version).list; }
+    const auto& GetDescriptorList(uint32_t version) const { return mLists.Get(version).list; }
 
     /// From now on streams may name the class. It replaces another of its name.
     void RegisterFactory() const
@@ -108,13 +110,15 @@ public:
                 break;
             case Access::ClassEntry:
                 if (withClassKey)
+                {
                     WriteNamedField32(stream, "Factory", KeyOf(entry->GetName()).value);
+                }
             }
         }
     }
 
     /// The class key has been read by the one who made the object.
-    void Read(T& object, fs::ByteStreamAdapterExt& stream, std::uint32_t version) const
+    void Read(T& object, fs::ByteStreamAdapterExt& stream, uint32_t version) const
     {
         bool hasCount = false;
         for (const std::unique_ptr<Access>& entry : GetDescriptorList(version))
@@ -176,13 +180,17 @@ private:
     static void WriteValue(Basic& entry, const T& object, fs::ByteStreamAdapterExt& stream)
     {
         float number = 0;
-        std::uint8_t byte = 0;
+        uint8_t byte = 0;
         entry.GetFloat(object, number);
         entry.GetUChar(object, byte);
         if (entry.GetKind() == Basic::Float)
-            WriteNamedField32(stream, entry.GetName().c_str(), std::bit_cast<std::uint32_t>(number));
+        {
+            WriteNamedField32(stream, entry.GetName().c_str(), std::bit_cast<uint32_t>(number));
+        }
         else
+        {
             WriteNamedField8(stream, entry.GetName().c_str(), byte);
+        }
     }
 
     static void ReadValue(Basic& entry, T& object, fs::ByteStreamAdapterExt& stream)
@@ -191,7 +199,9 @@ private:
         {
             const float number = std::bit_cast<float>(ReadNamedField32(stream));
             if (!std::isfinite(number))
+            {
                 throw fs::StreamException(entry.GetName() + " is no number");
+            }
             entry.SetFloat(object, number);
         }
         else if (entry.GetKind() == Basic::Bool)
@@ -207,26 +217,33 @@ private:
     static void WriteArray(tonekit::DataAccessArray<T>& entry, const T& object,
                            fs::ByteStreamAdapterExt& stream)
     {
-        const std::uint32_t count = entry.GetCount(object);
+        const uint32_t count = entry.GetCount(object);
         WriteNamedField32(stream, entry.GetName().c_str(), count);
         if (count > 0)
-            stream.adapter().WriteGenericStruct(entry.GetData(object),
-                                                count * std::size_t(entry.elementSize));
+        {
+            stream.adapter().WriteGenericStruct(entry.GetData(object), count * size_t(entry.elementSize));
+        }
     }
 
     /// The arrays of a class share one count, which the stream repeats.
     static void ReadArray(tonekit::DataAccessArray<T>& entry, T& object, fs::ByteStreamAdapterExt& stream,
                           bool hasCount)
     {
-        const std::uint32_t count = ReadNamedField32(stream);
-        const std::uint64_t bytes = count * std::uint64_t(entry.elementSize);
+        const uint32_t count = ReadNamedField32(stream);
+        const uint64_t bytes = count * uint64_t(entry.elementSize);
         if (bytes > stream.adapter().GetRemaining() || (hasCount && count != entry.GetCount(object)))
+        {
             throw fs::StreamException(entry.GetName() + " has a wrong length");
+        }
         void* data = entry.Resize(object, count);
         if (count > 0 && !data)
+        {
             throw fs::StreamException("out of memory");
+        }
         if (count > 0)
+        {
             stream.adapter().ReadGenericStruct(data, bytes);
+        }
     }
 
     tonekit::DataAccessList<T> mLists;
@@ -263,7 +280,7 @@ public:
         Base::Write(stream, false);
     }
 
-    void Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version) override
+    void Read(fs::ByteStreamAdapterExt& stream, uint32_t version) override
     {
         GetReflection().Read(static_cast<T&>(*this), stream, version);
         Base::Read(stream, version);

@@ -23,7 +23,7 @@ MathPrim::PackedColour MixKeys(MathPrim::PackedColour from, MathPrim::PackedColo
     {
         // as a difference: a channel that is the same in both keys must not flicker by a rounding
         const int first = int(from >> shift & 255), last = int(to >> shift & 255);
-        mixed |= std::uint32_t(float(first) + float(last - first) * u) << shift;
+        mixed |= uint32_t(float(first) + float(last - first) * u) << shift;
     }
     return mixed;
 }
@@ -42,7 +42,7 @@ float GetStraightValue(const TimeVaryingFloat& curve, int segment, float t)
 }
 }
 
-template<class Value> void TimeVarying<Value>::Allocate(int keys, std::uint8_t curveMode)
+template<class Value> void TimeVarying<Value>::Allocate(int keys, uint8_t curveMode)
 {
     Assert(keys >= 0);
     mode = curveMode;
@@ -68,14 +68,16 @@ template<class Value> void TimeVarying<Value>::SetRange(const Value& first, cons
 }
 
 template<class Value>
-void TimeVarying<Value>::SetList(std::uint8_t curveMode, std::span<const float> keyTimes,
+void TimeVarying<Value>::SetList(uint8_t curveMode, std::span<const float> keyTimes,
                                  std::span<const Value> keyValues)
 {
     Assert(keyTimes.size() == keyValues.size() && keyValues.size() <= MaxKeys);
     const bool isConstant = keyValues.size() == 2 && keyValues[0] == keyValues[1];
     Allocate(isConstant ? 1 : int(keyValues.size()), curveMode);
     if (count == 0)
+    {
         return;
+    }
     const int given = std::exchange(count, 0);
     const auto add = [this](float time, const Value& value) {
         times[count] = time;
@@ -85,22 +87,30 @@ void TimeVarying<Value>::SetList(std::uint8_t curveMode, std::span<const float> 
     for (int i = 1; i < given - 1; ++i)
     {
         if (keyTimes[i] > times[count - 1])
+        {
             add(keyTimes[i], keyValues[i]);
+        }
     }
     if (given > 1 && times[count - 1] < 1)
+    {
         add(1, keyValues.back());
+    }
 }
 
 template<class Value> void TimeVarying<Value>::SetDefault(const Value& value)
 {
     if (count == 0)
+    {
         SetConstant(value);
+    }
 }
 
 template<class Value> void TimeVarying<Value>::SetDefault(const Value& first, const Value& last)
 {
     if (count == 0)
+    {
         SetRange(first, last);
+    }
 }
 
 template<class Value> TimeVarying<Value> TimeVarying<Value>::Copy() const
@@ -116,27 +126,37 @@ template<class Value> int TimeVarying<Value>::FindSegment(float t, int step) con
 {
     int end = step;
     while (end < count && t > times[end])
+    {
         end += step;
+    }
     return end - step;
 }
 
 template<class Value> Value TimeVarying<Value>::Interpolate(float t) const
 {
     if (count == 0 || mode > FXCurveSpline)
+    {
         return Value{};
+    }
     if (mode == FXCurveLinear && count == 2)
+    {
         return MixKeys(values[0], values[1], ToUnit(t));
+    }
 
     const int step = mode == FXCurveSpline ? 3 : 1, last = count - 1;
     const int a = FindSegment(t, step), b = std::min(a + step, last);
     const float span = times[b] - times[a];
     if (!(span > 0))
+    {
         return values[b];
+    }
     const float u = ToUnit((t - times[a]) / span);
     if constexpr (std::is_same_v<Value, float>)
     {
         if (mode == FXCurveSmooth)
+        {
             return MixKeys(values[a], values[b], u * u * (3 - 2 * u));
+        }
         if (mode == FXCurveSpline)
         {
             const int first = std::min(a + 1, last), second = std::min(a + 2, last);
@@ -155,20 +175,28 @@ template struct TimeVarying<MathPrim::PackedColour>;
 float FXIntegrate(const TimeVaryingFloat& curve, float from, float to)
 {
     if (from > to)
+    {
         return FXIntegrate(curve, std::min(from, 1.0f), 1) + FXIntegrate(curve, 0, std::max(to, 0.0f));
+    }
     if (curve.count < 2)
+    {
         return (to - from) * curve.Evaluate(0);
+    }
 
     const int lastSegment = curve.count - 2;
     const int i = std::min(curve.FindSegment(from, 1), lastSegment);
     const int j = std::min(curve.FindSegment(to, 1), lastSegment);
     const float first = GetStraightValue(curve, i, from), last = GetStraightValue(curve, j, to);
     if (i == j)
+    {
         return (first + last) / 2 * (to - from);
+    }
 
     float area = std::max((curve.values[i + 1] + first) / 2 * (curve.times[i + 1] - from), 0.0f);
     for (int k = i + 1; k < j; ++k)
+    {
         area += (curve.values[k] + curve.values[k + 1]) / 2 * (curve.times[k + 1] - curve.times[k]);
+    }
     return area + (to - curve.times[j]) * (curve.values[j] + last) / 2;
 }
 

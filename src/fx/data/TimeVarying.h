@@ -26,7 +26,7 @@ inline float FXWrapPhase(float phase)
     return phase > 1 ? phase - (std::ceil(phase) - 1) : phase;
 }
 
-enum FXCurveMode : std::uint8_t
+enum FXCurveMode : uint8_t
 {
     FXCurveLinear,
     FXCurveSmooth, // level at every key
@@ -42,13 +42,13 @@ template<class Value> struct TimeVarying
     static constexpr int MaxKeys = 255; // of a curve that is built here; a file may hold more
 
     /// Room for keys, which the caller fills.
-    void Allocate(int keys, std::uint8_t curveMode);
+    void Allocate(int keys, uint8_t curveMode);
     void SetConstant(const Value& value);
     void SetRange(const Value& first, const Value& last); // at times 0 and 1
 
     /// From keys as people write them: the curve begins at time 0 and ends at 1 or later whatever the first
     /// and the last time say, and keys that don't move on in time are left out.
-    void SetList(std::uint8_t curveMode, std::span<const float> keyTimes, std::span<const Value> keyValues);
+    void SetList(uint8_t curveMode, std::span<const float> keyTimes, std::span<const Value> keyValues);
 
     // The same as SetConstant and SetRange, for a curve that has no keys.
     void SetDefault(const Value& value);
@@ -63,8 +63,8 @@ template<class Value> struct TimeVarying
     /// The key that begins the segment around t, when every step-th key is a point.
     int FindSegment(float t, int step) const;
 
-    std::uint8_t mode = FXCurveLinear;
-    std::int32_t count = 0;
+    uint8_t mode = FXCurveLinear;
+    int32_t count = 0;
     float* times = nullptr; // ascending
     Value* values = nullptr;
 
@@ -81,9 +81,9 @@ extern template struct TimeVarying<Math::Vector3f>;
 extern template struct TimeVarying<MathPrim::PackedColour>;
 
 /// What the keys of some curves count for in the memory statistics.
-template<class... Values> std::uint32_t FXGetMemorySize(const TimeVarying<Values>&... curves)
+template<class... Values> uint32_t FXGetMemorySize(const TimeVarying<Values>&... curves)
 {
-    return std::uint32_t(((std::size_t(curves.count) * (8 + sizeof(Values))) + ...));
+    return uint32_t(((size_t(curves.count) * (8 + sizeof(Values))) + ...));
 }
 
 /// The area below a curve, taken as straight between its keys. from > to means: on to 1, and again from 0.

@@ -12,13 +12,17 @@
 FXDisplacementPass::Item::~Item()
 {
     if (mPlace >= 0)
+    {
         sInstance->mQueue[size_t(mPlace)] = nullptr;
+    }
 }
 
 void FXDisplacementPass::Create()
 {
     if (!sInstance)
+    {
         sInstance = new FXDisplacementPass;
+    }
 }
 
 void FXDisplacementPass::Destroy()
@@ -45,7 +49,9 @@ void FXDisplacementPass::Advance(float seconds)
 void FXDisplacementPass::Queue(Item& item)
 {
     if (item.mPlace >= 0)
+    {
         return;
+    }
     item.mPlace = int(mQueue.size());
     mQueue.push_back(&item);
 }
@@ -55,7 +61,9 @@ void FXDisplacementPass::EmptyQueue()
     for (Item* item : mQueue)
     {
         if (item)
+        {
             item->mPlace = -1;
+        }
     }
     mQueue.clear();
 }
@@ -64,7 +72,9 @@ void FXDisplacementPass::Render(const MathPrim::Camera& camera)
 {
     std::erase(mQueue, nullptr);
     if (FXRender* renderer = FXRender::Instance(); renderer && mIsAllowed && mFidelity > 1 && !mQueue.empty())
+    {
         DrawQueue(*renderer, camera);
+    }
     EmptyQueue();
 }
 
@@ -85,7 +95,9 @@ void FXDisplacementPass::DrawQueue(FXRender& renderer, const MathPrim::Camera& c
     renderer.SetShader(shader);
     renderer.BeginScreenSpace(FXRender::ScreenFog::ByNormal);
     for (const Item* item : mQueue)
+    {
         item->Draw(renderer, shader->GetFragment(), camera);
+    }
     renderer.EndScreenSpace();
     renderer.EndBatch();
 }

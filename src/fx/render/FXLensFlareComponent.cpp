@@ -31,21 +31,27 @@ void FXLensFlareComponent::ListProperties()
 void FXLensFlareComponent::OnLoaded(FXObjectManagerInterface* manager)
 {
     if (shader)
+    {
         shader->OnLoaded(manager);
+    }
 }
 
 void FXLensFlareComponent::Prepare()
 {
     mNeedsPrepare = false;
     if (shader)
+    {
         shader->PrepareIfNeeded();
+    }
 }
 
 void FXLensFlareComponent::Unprepare()
 {
     mNeedsPrepare = true;
     if (shader)
+    {
         shader->Unprepare();
+    }
 }
 
 void FXLensFlareComponent::ApplyDefaults()

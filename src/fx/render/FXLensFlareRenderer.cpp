@@ -8,7 +8,9 @@
 void FXLensFlareRenderer::Create()
 {
     if (!sInstance)
+    {
         sInstance = new FXLensFlareRenderer;
+    }
 }
 
 void FXLensFlareRenderer::Destroy()
@@ -50,7 +52,9 @@ void FXLensFlareRenderer::ReleaseLater(std::unique_ptr<sp::OcclusionQuery> query
 void FXLensFlareRenderer::Render(const MathPrim::Camera& camera)
 {
     for (std::unique_ptr<sp::OcclusionQuery> query; mReleased.Pop(query);)
+    {
         query.reset();
+    }
 
     FXRender* renderer = FXRender::Instance();
     if (renderer && !mQueue.empty() && camera.viewport.xmax > camera.viewport.xmin)
@@ -62,7 +66,9 @@ void FXLensFlareRenderer::Render(const MathPrim::Camera& camera)
             for (const FXPtr<FXLensFlareComponent>& spot : flare.components)
             {
                 if (spot && spot->IsEnabled() && spot->shader)
+                {
                     DrawSpot(*renderer, flare, *spot, camera);
+                }
             }
         }
         renderer->EndScreenSpace();

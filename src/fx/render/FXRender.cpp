@@ -21,16 +21,20 @@ sp::VertexSet::ComponentList GetBatchComponents()
     int component = sp::ComponentTexCoord0;
     for (const sp::DataType type :
          {sp::TypeFloat2, sp::TypeFloat2, sp::TypeFloat2, sp::TypeFloat4, sp::TypeFloat4, sp::TypeFloat3})
+    {
         list.Add(sp::VertexComponent(component++), type);
+    }
     return list;
 }
 
-Dictionary::Key MakeTechniqueName(std::size_t flags)
+Dictionary::Key MakeTechniqueName(size_t flags)
 {
     constexpr const char* words[] = {"_lit", "_nodepth", "_uwrap", "_low", "_med", "_high", "_ultra"};
     std::string name = "default";
-    for (std::size_t bit = 0; bit < std::size(words); ++bit)
+    for (size_t bit = 0; bit < std::size(words); ++bit)
+    {
         name += flags >> bit & 1 ? words[bit] : "";
+    }
     return KeyOf(name);
 }
 }
@@ -38,7 +42,9 @@ Dictionary::Key MakeTechniqueName(std::size_t flags)
 void FXRender::Create()
 {
     if (sp::Device* device = sp::Device::Instance(); device && !sInstance)
+    {
         sInstance = new FXRender(*device);
+    }
 }
 
 void FXRender::Destroy()
@@ -59,8 +65,10 @@ FXRender::FXRender(sp::Device& device)
     SetLightMultiplier(1);
     SetLightAddition(0);
     SetHalfTexelSize(0);
-    for (std::size_t flags = 0; flags < mTechniques.size(); ++flags)
+    for (size_t flags = 0; flags < mTechniques.size(); ++flags)
+    {
         mTechniques[flags] = MakeTechniqueName(flags);
+    }
     RefreshCamera();
 }
 
@@ -102,22 +110,30 @@ void FXRender::CreateBuffers()
 void FXRender::SetShader(FXShader* shader)
 {
     if (shader && mShader && (shader == mShader || (shader->IsShareable() && mShader->IsShareable())))
+    {
         return;
+    }
     Flush();
     mShader = shader;
     if (shader)
+    {
         RefreshCamera();
+    }
 }
 
-void FXRender::ChangeTechnique(std::uint32_t flags)
+void FXRender::ChangeTechnique(uint32_t flags)
 {
     Assert(flags < mTechniques.size());
     Flush();
     if (mTechnique != 0)
+    {
         mDevice.PopTechnique();
+    }
     mTechnique = flags;
     if (mTechnique != 0)
+    {
         mDevice.PushTechnique(mTechniques[flags]);
+    }
 }
 
 void FXRender::SetFidelity(int fidelity)
@@ -131,12 +147,16 @@ void FXRender::Flush()
     const int vertexCount = std::exchange(mVertexCount, 0), indexCount = std::exchange(mIndexCount, 0);
     mStripLength = 0;
     if (indexCount == 0)
+    {
         return;
+    }
     ++mCounters.batches;
     mCounters.triangles += indexCount / 3;
     sp::Shader* shader = (mUsesDebugShader ? mDebugShader.Get() : mShader)->GetDeviceShader();
     if (!shader)
+    {
         return;
+    }
 
     mDeviceVertices->SetVertexCount(vertexCount);
     mDeviceVertices->CopyBuffer(mVertices, vertexCount * int(sizeof(FXBatchVertex)));
@@ -187,7 +207,9 @@ void FXRender::RefreshCamera()
 bool FXRender::MakeRoom(Primitive kind, int vertexCount, int indexCount)
 {
     if (!mShader || vertexCount >= VertexCapacity || indexCount >= IndexCapacity)
+    {
         return false;
+    }
     if (kind != mPrimitive || mVertexCount + vertexCount > VertexCapacity ||
         mIndexCount + indexCount > IndexCapacity)
     {
@@ -207,19 +229,29 @@ bool FXRender::BeginPrimitive(Primitive kind, int vertexCount, int indexCount)
 void FXRender::AddIndices(std::initializer_list<int> offsets)
 {
     if (mIndexCount + int(offsets.size()) > IndexCapacity)
+    {
         return;
+    }
     for (const int offset : offsets)
-        mIndices[mIndexCount++] = std::uint16_t(mVertexCount + offset);
+    {
+        mIndices[mIndexCount++] = uint16_t(mVertexCount + offset);
+    }
 }
 
 void FXRender::AddStripVertex(const FXBatchVertex& vertex)
 {
     if (!mShader || mVertexCount == VertexCapacity)
+    {
         return;
+    }
     if (mPrimitive == Lines && mStripLength >= 1)
+    {
         AddIndices({-1, 0});
+    }
     else if (mPrimitive == Triangles && mStripLength >= 2)
+    {
         mStripLength % 2 ? AddIndices({-1, -2, 0}) : AddIndices({-2, -1, 0});
+    }
     ++mStripLength;
     mVertices[mVertexCount++] = vertex;
 }
@@ -227,21 +259,29 @@ void FXRender::AddStripVertex(const FXBatchVertex& vertex)
 void FXRender::AddStripTriple(const FXBatchVertex (&section)[3])
 {
     if (!mShader || mVertexCount + 3 > VertexCapacity)
+    {
         return;
+    }
     if (mPrimitive == Triangles && mStripLength >= 1)
+    {
         AddIndices({-3, -2, 0, 0, -2, 1, -2, -1, 1, 1, -1, 2});
+    }
     ++mStripLength;
     std::memcpy(mVertices + mVertexCount, section, sizeof(section));
     mVertexCount += 3;
 }
 
-bool FXRender::AddIndexed(std::span<const FXBatchVertex> vertices, std::span<const std::uint16_t> indices)
+bool FXRender::AddIndexed(std::span<const FXBatchVertex> vertices, std::span<const uint16_t> indices)
 {
     if (!MakeRoom(Triangles, int(vertices.size()), int(indices.size())))
+    {
         return false;
-    std::uint16_t* out = mIndices + mIndexCount;
-    for (const std::uint16_t index : indices)
-        *out++ = std::uint16_t(mVertexCount + index);
+    }
+    uint16_t* out = mIndices + mIndexCount;
+    for (const uint16_t index : indices)
+    {
+        *out++ = uint16_t(mVertexCount + index);
+    }
     std::memcpy(mVertices + mVertexCount, vertices.data(), vertices.size_bytes());
     mIndexCount += int(indices.size());
     mVertexCount += int(vertices.size());
@@ -250,13 +290,13 @@ bool FXRender::AddIndexed(std::span<const FXBatchVertex> vertices, std::span<con
 
 void FXRender::AddQuadIndices(const FXBatchVertex (&corners)[4])
 {
-    static constexpr std::uint16_t indices[] = {0, 1, 2, 2, 1, 3};
+    static constexpr uint16_t indices[] = {0, 1, 2, 2, 1, 3};
     AddIndexed(corners, indices);
 }
 
 void FXRender::AddFan(const FXBatchVertex (&vertices)[5])
 {
-    static constexpr std::uint16_t indices[] = {0, 1, 3, 0, 2, 1, 0, 4, 2, 0, 3, 4};
+    static constexpr uint16_t indices[] = {0, 1, 3, 0, 2, 1, 0, 4, 2, 0, 3, 4};
     AddIndexed(vertices, indices);
 }
 

@@ -49,7 +49,7 @@ public:
     static constexpr int VertexCapacity = 2048, IndexCapacity = 8192;
 
     /// Bits that name a technique.
-    enum TechniqueFlag : std::uint32_t
+    enum TechniqueFlag : uint32_t
     {
         Lit = 1,
         NoDepth = 2,
@@ -87,10 +87,12 @@ public:
     void SetShader(FXShader* shader);
 
     /// Unless forced, the fidelity chooses and the flags count for nothing: vertices carry them.
-    void SetTechnique(std::uint32_t flags, bool force)
+    void SetTechnique(uint32_t flags, bool force)
     {
-        if (const std::uint32_t wanted = force ? flags : Low << mFidelity; wanted != mTechnique)
+        if (const uint32_t wanted = force ? flags : Low << mFidelity; wanted != mTechnique)
+        {
             ChangeTechnique(wanted);
+        }
     }
     void EndTechnique() { SetTechnique(0, true); }
     void SetFidelity(int fidelity); // 0 to 3
@@ -123,7 +125,7 @@ public:
     void AddStripTriple(const FXBatchVertex (&section)[3]); // one edge, the middle, the other edge
 
     /// Triangles; the indexes count from the first of these vertices.
-    bool AddIndexed(std::span<const FXBatchVertex> vertices, std::span<const std::uint16_t> indices);
+    bool AddIndexed(std::span<const FXBatchVertex> vertices, std::span<const uint16_t> indices);
     void AddQuadIndices(const FXBatchVertex (&corners)[4]); // the first and the last lie opposite
     void AddFan(const FXBatchVertex (&vertices)[5]);        // the centre, then as for a quad
 
@@ -148,15 +150,15 @@ public:
     void SetUseDebugShader(bool isOn) { mUsesDebugShader = isOn; }
 
     /// What has been handed in and not yet drawn.
-    std::span<const FXBatchVertex> GetVertices() const { return {mVertices, std::size_t(mVertexCount)}; }
-    std::span<const std::uint16_t> GetIndices() const { return {mIndices, std::size_t(mIndexCount)}; }
+    std::span<const FXBatchVertex> GetVertices() const { return {mVertices, size_t(mVertexCount)}; }
+    std::span<const uint16_t> GetIndices() const { return {mIndices, size_t(mIndexCount)}; }
 
 private:
     explicit FXRender(sp::Device& device);
     ~FXRender();
 
     void CreateBuffers();
-    void ChangeTechnique(std::uint32_t flags);
+    void ChangeTechnique(uint32_t flags);
     bool MakeRoom(Primitive kind, int vertexCount, int indexCount);
     void AddIndices(std::initializer_list<int> offsets);
 
@@ -164,7 +166,7 @@ private:
 
     sp::Device& mDevice;
     FXShader* mShader = nullptr;
-    std::uint32_t mTechnique = 0; // 0: none is pushed
+    uint32_t mTechnique = 0; // 0: none is pushed
     int mFidelity = 3;
     Primitive mPrimitive = Triangles;
 
@@ -172,7 +174,7 @@ private:
     std::unique_ptr<sp::VertexSet> mDeviceVertices, mTemporaryVertices;
     std::unique_ptr<sp::IndexSet> mDeviceIndices, mTemporaryIndices;
     FXBatchVertex* mVertices = nullptr;
-    std::uint16_t* mIndices = nullptr;
+    uint16_t* mIndices = nullptr;
     int mVertexCount = 0, mIndexCount = 0;
     int mStripLength = 0; // vertices or sections since BeginPrimitive
 

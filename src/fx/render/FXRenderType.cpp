@@ -19,14 +19,18 @@ void FXRenderType::OnLoaded(FXObjectManagerInterface* manager)
 {
     FXType::OnLoaded(manager);
     if (shader)
+    {
         shader->OnLoaded(manager);
+    }
 }
 
 void FXRenderType::Prepare()
 {
     mTechniqueFlags = SetupTechniqueFlags();
     if (shader)
+    {
         shader->PrepareIfNeeded();
+    }
     FXType::Prepare();
 }
 
@@ -34,7 +38,9 @@ void FXRenderType::Unprepare()
 {
     FXType::Unprepare();
     if (shader)
+    {
         shader->Unprepare();
+    }
 }
 
 void FXRenderType::Write(fs::ByteStreamAdapterExt& stream, bool) const
@@ -43,7 +49,7 @@ void FXRenderType::Write(fs::ByteStreamAdapterExt& stream, bool) const
     FXType::Write(stream, false);
 }
 
-void FXRenderType::Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version)
+void FXRenderType::Read(fs::ByteStreamAdapterExt& stream, uint32_t version)
 {
     GetRenderTypeReflection().Read(*this, stream, version);
     FXType::Read(stream, version);
@@ -52,7 +58,9 @@ void FXRenderType::Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version)
 void FXRenderType::ApplyDefaults()
 {
     if (!shader)
+    {
         shader = FXShader::CreateDefault(blendMode, this);
+    }
     const FXShader::Blend& blend = shader->GetBlend();
     blendMode = blend.mode;
     blendVarsX = blend.vars.x;
@@ -67,7 +75,7 @@ void FXRenderType::GetMemoryStats(FXMemoryStats& stats) const
     AddMemoryStats(stats, shader.Get());
 }
 
-std::uint32_t FXRenderType::MakeTechniqueFlags(FXLighting lighting, FXAddressMode mode)
+uint32_t FXRenderType::MakeTechniqueFlags(FXLighting lighting, FXAddressMode mode)
 {
     return FXRender::NoDepth | (lighting != FXLighting::None ? FXRender::Lit : 0u) |
            (mode == FXAddressMode::Wrap ? FXRender::WrapU : 0u);

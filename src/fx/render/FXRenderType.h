@@ -6,7 +6,7 @@
 
 // Values that several types store.
 
-enum class FXLighting : std::int8_t
+enum class FXLighting : int8_t
 {
     Default,
     None,
@@ -14,7 +14,7 @@ enum class FXLighting : std::int8_t
     RoundNormals
 };
 
-enum class FXAddressMode : std::int8_t
+enum class FXAddressMode : int8_t
 {
     Clamp,
     Wrap
@@ -26,24 +26,26 @@ class FXRenderType : public FXType
 public:
     using FXType::FXType;
 
-    std::uint32_t GetRenderPassMask() const override { return FXType::GetRenderPassMask() | OwnPasses; }
+    uint32_t GetRenderPassMask() const override { return FXType::GetRenderPassMask() | OwnPasses; }
 
     void OnLoaded(FXObjectManagerInterface* manager) override;
     void Prepare() override;
     void Unprepare() override;
     void Write(fs::ByteStreamAdapterExt& stream, bool withClassKey) const override;
-    void Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version) override;
+    void Read(fs::ByteStreamAdapterExt& stream, uint32_t version) override;
 
     /// Without a shader it gets one for its blend mode; everything else follows from the shader's name.
     void ApplyDefaults() override;
     void GetMemoryStats(FXMemoryStats& stats) const override;
 
     /// Makes the renderer ready for one of its effects, and counts that. Null: nothing is to be drawn.
-    FXRender* BeginDrawing(std::uint32_t pass) const
+    FXRender* BeginDrawing(uint32_t pass) const
     {
         FXRender* renderer = FXRender::Instance();
         if (!renderer || !shader || !(pass & OwnPasses))
+        {
             return nullptr;
+        }
         renderer->SetShader(shader.Get());
         renderer->SetTechnique(mTechniqueFlags, false);
         renderer->CountObject();
@@ -75,17 +77,17 @@ public:
     float blendVarsX = 0, blendVarsY = 0;
 
 protected:
-    static constexpr std::uint32_t OwnPasses = FXPassWorld | FXPassWater;
+    static constexpr uint32_t OwnPasses = FXPassWorld | FXPassWater;
 
     /// Bits of FXRender::TechniqueFlag; asked when the type is prepared.
-    virtual std::uint32_t SetupTechniqueFlags() const { return 0; }
-    static std::uint32_t MakeTechniqueFlags(FXLighting lighting, FXAddressMode mode = FXAddressMode::Clamp);
+    virtual uint32_t SetupTechniqueFlags() const { return 0; }
+    static uint32_t MakeTechniqueFlags(FXLighting lighting, FXAddressMode mode = FXAddressMode::Clamp);
 
     void MapShader(const char* description = "Name of shader");
     void MapAddressMode(FXAddressMode& mode);
     void MapLighting(FXLighting& lighting);
 
 private:
-    std::uint32_t mTechniqueFlags = 0;
+    uint32_t mTechniqueFlags = 0;
     bool mIsFiltered = true;
 };

@@ -24,12 +24,12 @@ constexpr FXShader::Blend Blends[] = {
     {"fxshader_displacement", 0, 0, {0, 0}, true},
     {"fxshader_batched", 0, 0, {0, 0}, true},
 };
-constexpr std::size_t ShareableBlends = 5; // the first ones
+constexpr size_t ShareableBlends = 5; // the first ones
 
 /// Past the end for an unknown name.
-std::size_t FindBlend(std::string_view name)
+size_t FindBlend(std::string_view name)
 {
-    return std::size_t(std::ranges::find(Blends, name, &FXShader::Blend::name) - Blends);
+    return size_t(std::ranges::find(Blends, name, &FXShader::Blend::name) - Blends);
 }
 }
 
@@ -41,10 +41,10 @@ void FXShader::Describe(Members& members)
         "Blend",
         [](const FXShader& shader, fs::ByteStreamAdapterExt& stream) {
             fx::WriteNamedField8(stream, "Resource", true);
-            fx::WriteNamedField8(stream, "BlendKeyIndex", std::uint8_t(&shader.GetBlend() - Blends));
+            fx::WriteNamedField8(stream, "BlendKeyIndex", uint8_t(&shader.GetBlend() - Blends));
         },
         [](FXShader& shader, fs::ByteStreamAdapterExt& stream) {
-            const std::size_t index = fx::ReadResourceFlag(stream) ? fx::ReadNamedField8(stream) : 0;
+            const size_t index = fx::ReadResourceFlag(stream) ? fx::ReadNamedField8(stream) : 0;
             shader.SetName(KeyOf(Blends[index < std::size(Blends) ? index : 0].name));
         });
     members.Add(
@@ -57,14 +57,18 @@ void FXShader::Describe(Members& members)
         },
         [](FXShader& shader, fs::ByteStreamAdapterExt& stream) {
             if (std::string path; fx::ReadPathReference(stream, path))
+            {
                 shader.FetchTexture(path);
+            }
         });
 }
 
 FXShader::FXShader(Dictionary::Key name, FXBase* parent) : FXClass(name, parent)
 {
     if (name)
+    {
         CreateDeviceShader();
+    }
 }
 
 FXShader::~FXShader() = default;
@@ -74,7 +78,7 @@ FXShader* FXShader::CreateDefault(int blendMode, FXBase* parent)
     constexpr const char* names[] = {"fxshader_none",     "fxshader_alpha",   "fxshader_additive",
                                      "fxshader_multiply", "fxshader_batched", "fxshader_displacement",
                                      "fxshader_debug"};
-    return new FXShader(KeyOf(names[std::size_t(blendMode) < std::size(names) ? blendMode : 0]), parent);
+    return new FXShader(KeyOf(names[size_t(blendMode) < std::size(names) ? blendMode : 0]), parent);
 }
 
 const FXShader::Blend& FXShader::GetBlend() const
@@ -115,7 +119,9 @@ void FXShader::FetchTexture(const std::string& path)
     mTexturePath = path.empty() ? "BADFX" : path;
     FXTextures* textures = FXTextures::Instance();
     if (!textures)
+    {
         return;
+    }
     const std::string file = fx::MakePath(mTexturePath);
     mTexture = textures->AddTexture(file, GetBlend().packPriority);
     mGeneration = textures->GetGeneration();
@@ -134,16 +140,24 @@ void FXShader::BindTextures()
 {
     FXTextures* textures = FXTextures::Instance();
     if (!textures)
+    {
         return;
+    }
     if (mTexture >= 0 && mGeneration != textures->GetGeneration())
+    {
         FetchTexture(mTexturePath);
+    }
     mVersion = textures->GetVersion();
     mFragment = {};
     textures->GetTextureUV(mTexture, mFragment);
     if (HasTextureVariable(KeyOf("tex0")))
+    {
         SetVariable(KeyOf("tex0"), mIsShareable ? textures->GetPage(0) : textures->GetPageOf(mTexture));
+    }
     if (HasTextureVariable(KeyOf("tex1")))
+    {
         SetVariable(KeyOf("tex1"), mIsShareable ? textures->GetPage(1) : textures->GetPageOf(mTexture));
+    }
 }
 
 bool FXShader::HasTextureVariable(Dictionary::Key name) const
@@ -167,7 +181,7 @@ void FXShader::SetVariable(Dictionary::Key name, bool value)
     WriteVariable(name, RunTimeStruct::GetTypeInfo_bool(), &value);
 }
 
-void FXShader::SetVariable(Dictionary::Key name, std::int32_t value)
+void FXShader::SetVariable(Dictionary::Key name, int32_t value)
 {
     WriteVariable(name, RunTimeStruct::GetTypeInfo_int(), &value);
 }
@@ -189,7 +203,7 @@ void FXShader::SetVariable(Dictionary::Key name, const Math::Vector3f& value)
 
 void FXShader::SetVariable(Dictionary::Key name, const sp::Texture* value)
 {
-    const std::uint64_t handle = value ? value->GetHandle() : 0;
+    const uint64_t handle = value ? value->GetHandle() : 0;
     WriteVariable(name, RunTimeStruct::GetTypeInfo_sp_Texture(), &handle);
 }
 
@@ -197,15 +211,21 @@ void FXShader::CopyVariablesTo(RunTimeStruct::Buffer& buffer)
 {
     GetFragment();
     if (mDeviceShader && mDeviceShader->PrepareBuffer(buffer))
+    {
         mCopier.Copy(mVariables, buffer);
+    }
 }
 
 void FXShader::OnLoaded(FXObjectManagerInterface* manager)
 {
     if (manager)
+    {
         manager->OnTypeLoaded(*this);
+    }
     if (!mDeviceShader)
+    {
         CreateDeviceShader();
+    }
 }
 
 void FXShader::Prepare()
@@ -217,7 +237,9 @@ void FXShader::Prepare()
 void FXShader::Unprepare()
 {
     if (!mDeviceShader)
+    {
         return;
+    }
     mDeviceShader.reset();
     mVariables.Reset();
     mCopier.Clear();
@@ -226,7 +248,7 @@ void FXShader::Unprepare()
     mNeedsPrepare = true;
 }
 
-void FXShader::Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version)
+void FXShader::Read(fs::ByteStreamAdapterExt& stream, uint32_t version)
 {
     FXClass::Read(stream, version);
     CreateDeviceShader();
@@ -250,22 +272,34 @@ void FXShader::ListProperties()
         const Layout::Member& member = layout->GetMember(i);
         const void* value = mVariables.GetMemberPtr(i);
         if (member.type == GetTypeInfo_bool())
+        {
             ListVariable<bool>(member, value);
+        }
         else if (member.type == GetTypeInfo_int())
-            ListVariable<std::int32_t>(member, value);
+        {
+            ListVariable<int32_t>(member, value);
+        }
         else if (member.type == GetTypeInfo_float())
+        {
             ListVariable<float>(member, value);
+        }
         else if (member.type == GetTypeInfo_MathPrim_Colour())
+        {
             ListVariable<MathPrim::PackedColour>(member, value);
+        }
         else if (member.type == GetTypeInfo_Math_Vector3f())
+        {
             ListVariable<Math::Vector3f>(member, value);
+        }
     }
 }
 
 template<class T> void FXShader::TakeVariable(const FXProperty& property)
 {
     if (T value{}; property.GetValue().Get(value))
+    {
         SetVariable(property.GetMetaProperty().key, value);
+    }
 }
 
 void FXShader::ReadProperties(FXPropertyReader& reader)
@@ -280,7 +314,7 @@ void FXShader::ReadProperties(FXPropertyReader& reader)
         else if (property->GetMetaProperty().GetKind() == FXMetaProperty::Variant)
         {
             TakeVariable<bool>(*property);
-            TakeVariable<std::int32_t>(*property);
+            TakeVariable<int32_t>(*property);
             TakeVariable<float>(*property);
             TakeVariable<MathPrim::PackedColour>(*property);
             TakeVariable<Math::Vector3f>(*property);
@@ -294,5 +328,7 @@ void FXShader::GetMemoryStats(FXMemoryStats& stats) const
     stats.bytes += sizeof(FXShader) - sizeof(FXBase);
     FXTextures* textures = FXTextures::Instance();
     if (const sp::Texture* page = textures ? textures->GetPageOf(mTexture) : nullptr)
+    {
         stats.shared.insert(page->GetName());
+    }
 }

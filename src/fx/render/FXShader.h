@@ -24,7 +24,7 @@ public:
     struct Blend
     {
         const char* name;
-        std::uint32_t packPriority;
+        uint32_t packPriority;
         int mode;            // as types count them: 0 none, 1 alpha, 2 additive, 3 multiply
         Math::Vector2f vars; // tell the batched shader how to blend
         bool isFiltered;
@@ -49,13 +49,15 @@ public:
     {
         if (const FXTextures* textures = FXTextures::Instance();
             textures && textures->GetVersion() != mVersion)
+        {
             BindTextures();
+        }
         return mFragment;
     }
 
     // A name that the shader lacks with that type is traced.
     void SetVariable(Dictionary::Key name, bool value);
-    void SetVariable(Dictionary::Key name, std::int32_t value);
+    void SetVariable(Dictionary::Key name, int32_t value);
     void SetVariable(Dictionary::Key name, float value);
     void SetVariable(Dictionary::Key name, MathPrim::PackedColour value);
     void SetVariable(Dictionary::Key name, const Math::Vector3f& value);
@@ -70,7 +72,7 @@ public:
     void Prepare() override;
     void Unprepare() override;
     bool NeedsPrepare() const override { return mNeedsPrepare; }
-    void Read(fs::ByteStreamAdapterExt& stream, std::uint32_t version) override;
+    void Read(fs::ByteStreamAdapterExt& stream, uint32_t version) override;
     void ReadProperties(FXPropertyReader& reader) override;
     void GetMemoryStats(FXMemoryStats& stats) const override;
 
@@ -94,7 +96,7 @@ private:
     std::string mTexturePath; // as it was given
     int mTexture = -1;
     FXFragment mFragment;
-    std::uint32_t mGeneration = 0, mVersion = 0; // of FXTextures, when handle and fragment were taken
+    uint32_t mGeneration = 0, mVersion = 0; // of FXTextures, when handle and fragment were taken
     bool mNeedsPrepare = true, mIsShareable = false;
 };
 

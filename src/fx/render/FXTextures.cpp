@@ -20,17 +20,19 @@ FXTextures::~FXTextures()
 
 float FXTextures::CreatePack(int fidelity)
 {
-    constexpr std::uint32_t fullSize = 2048, mostShift = 5;
-    std::uint32_t shift = TextureConfig::GetValue(fx::RootFolder, TextureConfig::DroppedLevels);
+    constexpr uint32_t fullSize = 2048, mostShift = 5;
+    uint32_t shift = TextureConfig::GetValue(fx::RootFolder, TextureConfig::DroppedLevels);
     const bool hasTwoPages = fidelity == 3;
     const bool isLonePageLarger = !hasTwoPages && shift > 0;
-    const std::uint32_t size = fullSize >> std::min(shift - isLonePageLarger, mostShift);
+    const uint32_t size = fullSize >> std::min(shift - isLonePageLarger, mostShift);
 
     ra::TexturePack::Desc description;
     description.name = "fx manager pack";
     description.pages.push_back({"FX Tex1", size, size, sp::Texture::FormatDxt5});
     if (hasTwoPages)
+    {
         description.pages.push_back({"FX Tex2", size, size, sp::Texture::FormatDxt5});
+    }
     description.options[0] = !hasTwoPages && !isLonePageLarger;
     description.folder = fx::RootFolder;
     description.defaultTexture = fx::MakePath("fx_invisible");
@@ -45,11 +47,13 @@ float FXTextures::CreatePack(int fidelity)
 ra::TexturePack* FXTextures::GetPack()
 {
     if (mPack)
+    {
         mPack->Flush();
+    }
     return mPack.get();
 }
 
-int FXTextures::AddTexture(const std::string& path, std::uint32_t priority)
+int FXTextures::AddTexture(const std::string& path, uint32_t priority)
 {
     static const bool loadsAtOnce = Plat::Options::Exist("fxloadimmediate");
     const int index = mPack ? mPack->AddTexture(path.c_str(), priority, loadsAtOnce) : -1;
@@ -61,9 +65,11 @@ int FXTextures::AddTexture(const std::string& path, std::uint32_t priority)
 bool FXTextures::GetTextureUV(int index, FXFragment& out)
 {
     ra::TextureRect rect;
-    std::uint32_t page = 0, spare = 0;
+    uint32_t page = 0, spare = 0;
     if (!GetPack() || !mPack->GetFragmentUV(index, rect, page, spare))
+    {
         return false;
+    }
     out = {{rect.left, rect.top, rect.left + rect.width, rect.top + rect.height}, float(page), float(spare)};
     return true;
 }

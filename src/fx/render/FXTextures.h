@@ -37,7 +37,7 @@ public:
     ra::TexturePack* GetPack(); // with everything placed; null before CreatePack
 
     /// -1 for a missing file.
-    int AddTexture(const std::string& path, std::uint32_t priority);
+    int AddTexture(const std::string& path, uint32_t priority);
 
     /// False, and `out` stays, when not even the default texture is there.
     bool GetTextureUV(int index, FXFragment& out);
@@ -47,10 +47,10 @@ public:
     sp::Texture* GetPageOf(int index);
 
     /// Changes with every new pack.
-    std::uint32_t GetGeneration() const { return mGeneration; }
+    uint32_t GetGeneration() const { return mGeneration; }
 
     /// Changes whenever places or pages may have.
-    std::uint32_t GetVersion() const { return mVersion; }
+    uint32_t GetVersion() const { return mVersion; }
 
     /// Whether a texture was missing since the last call.
     bool TakeLoadError();
@@ -59,6 +59,6 @@ private:
     static inline FXTextures* sInstance = nullptr;
 
     std::unique_ptr<ra::TexturePack> mPack;
-    std::uint32_t mGeneration = 0, mVersion = 0;
+    uint32_t mGeneration = 0, mVersion = 0;
     bool mHasLoadError = false;
 };

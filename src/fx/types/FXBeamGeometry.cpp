@@ -44,7 +44,9 @@ public:
         const int all = pieces + mCutsLeft;
         if (!(mIsLine ? mRenderer.BeginPrimitive(FXRender::Lines, all + 1, 2 * all + 2)
                       : mRenderer.BeginPrimitive(FXRender::Triangles, 3 * all + 3, 12 * all)))
+        {
             return;
+        }
         const Point start = Follow(mShape.start, mShape.firstU), end = Follow(mShape.end, mShape.lastU);
         Add(start);
         Subdivide(pieces, start.position, end.position, 0.5f, 0.5f, mShape.noise);
@@ -69,7 +71,9 @@ private:
     Point Follow(const Vector3f& position, float u) const
     {
         if (mType.followTerrain == fx::FollowTerrain::None)
+        {
             return {position, u, 1};
+        }
         FXCollisionSurface::Hit surface;
         const bool isShown = fx::FindSurface(mType.followTerrain, position, surface);
         return {surface.point, u, isShown ? 1.0f : 0.0f};
@@ -80,7 +84,9 @@ private:
     void Subdivide(int pieces, const Vector3f& from, const Vector3f& to, float at, float reach, float noise)
     {
         if (pieces <= 1)
+        {
             return;
+        }
         const Vector3f stray = noise != 0 ? FXRandomVector() * noise : fx::Zero;
         const float bow = 1 - (2 * at - 1) * (2 * at - 1);
         const Point middle = Follow((from + to) / 2 + stray + mShape.arc * bow,

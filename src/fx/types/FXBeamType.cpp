@@ -28,7 +28,9 @@ public:
         const FXBeamType& type = Type();
         mAge = type.loops ? FXWrapAge(mAge + seconds, mLifetime) : mAge + seconds;
         if (isCatchUp || mIsFinished)
+        {
             return;
+        }
         mIsFinished = mAge >= mLifetime || (IsStopRequested() && type.loops);
         const float t = FXClampedRatio(mAge, mLifetime);
         Evaluate(t);
@@ -41,7 +43,9 @@ public:
         FXRender* renderer = type.IsEnabled() && IsVisible() ? type.BeginDrawing(context.pass) : nullptr;
         const float length = mBeamLength * mLength;
         if (!renderer || mScale == 0 || length == 0)
+        {
             return;
+        }
         const bool isMetric = type.meterPerU != 0;
         const float firstU = isMetric ? (-mUOffset - mAge * type.uSpeed) / type.meterPerU : -mUOffset;
         const Math::Vector3f start = GetStart();
@@ -164,7 +168,9 @@ void FXBeamType::ListProperties()
 void FXBeamType::ApplyDefaults()
 {
     for (TimeVaryingFloat* curve : {&length, &segments, &uRepeat, &width, &animationRate})
+    {
         curve->SetDefault(1);
+    }
     noise.SetDefault(0, 0.5f);
     uOffset.SetDefault(0);
     colour.SetDefault(fx::White, 0);
@@ -173,7 +179,7 @@ void FXBeamType::ApplyDefaults()
     FXRenderType::ApplyDefaults();
 }
 
-FXObject* FXBeamType::CreateObject(FXObject* parent, std::uint8_t)
+FXObject* FXBeamType::CreateObject(FXObject* parent, uint8_t)
 {
     return FXObject::Create<FXBeamObj>(*this, parent);
 }

@@ -15,7 +15,7 @@ public:
 
     float GetLifetime() const override { return duration * (1 + durationEpsilon); }
     bool IsLooping() const override { return loops; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     void ApplyDefaults() override;
     void GetMemoryStats(FXMemoryStats& stats) const override;
 
@@ -43,5 +43,5 @@ public:
 
 protected:
     void ListProperties() override;
-    std::uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting, addressMode); }
+    uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting, addressMode); }
 };

@@ -10,15 +10,19 @@ namespace
 class FXComboObj : public FXGroupObject
 {
 public:
-    FXComboObj(FXComboType& type, FXObject* parent, std::uint8_t lod) : FXGroupObject(type, parent)
+    FXComboObj(FXComboType& type, FXObject* parent, uint8_t lod) : FXGroupObject(type, parent)
     {
-        const std::uint32_t firstDraw = FXRandom().GetIndex();
+        const uint32_t firstDraw = FXRandom().GetIndex();
         for (const FXPtr<FXType>& child : type.children)
         {
             if (!child)
+            {
                 continue;
+            }
             if (type.locksChildRandom)
+            {
                 FXRandom().SetIndex(firstDraw);
+            }
             CreateChild(*child, lod);
         }
     }
@@ -44,7 +48,9 @@ public:
     void Render(const FXRenderContext& context) override
     {
         if (GetType().IsEnabled())
+        {
             RenderChildren(context, static_cast<const FXComboType&>(GetType()).invertsDrawOrder);
+        }
     }
 };
 }
@@ -60,7 +66,9 @@ void FXComboType::Describe(Members& members)
 void FXComboType::ListProperties()
 {
     for (int slot = 0; slot < SlotCount; ++slot)
+    {
         AddProperty(new FXTypeProperty(fx::DescribeSlot(slot), children[size_t(slot)]));
+    }
     Map(FXBoolMetaProperty("Invert_Draw_Order",
                            "Invert the drawing order of the effects FX1=ontop FX8=bottom"),
         invertsDrawOrder);
@@ -74,7 +82,9 @@ float FXComboType::GetLifetime() const
 {
     float longest = 0.5f;
     for (const FXPtr<FXType>& child : children)
+    {
         longest = std::max(longest, child ? child->GetLifetime() : 0);
+    }
     return longest;
 }
 
@@ -91,16 +101,20 @@ FXType* FXComboType::ChooseChild() const
     {
         int& drawn = slots[FXRandom().GetRange(0, last)];
         if (FXType* child = GetChild(drawn))
+        {
             return child;
+        }
         std::swap(drawn, slots[last]);
     }
     return nullptr;
 }
 
-FXObject* FXComboType::CreateObject(FXObject* parent, std::uint8_t lod)
+FXObject* FXComboType::CreateObject(FXObject* parent, uint8_t lod)
 {
     if (FXType* chosen = isRandom ? ChooseChild() : nullptr)
+    {
         return chosen->CreateObject(parent, lod);
+    }
     return FXObject::Create<FXComboObj>(*this, parent, lod);
 }
 

@@ -17,7 +17,7 @@ public:
 
     float GetLifetime() const override;
     bool IsLooping() const override;
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     int GetChildCount() const override { return SlotCount; }
     FXType* GetChild(int slot) const override { return children[size_t(slot)].Get(); }
     void GetMemoryStats(FXMemoryStats& stats) const override;

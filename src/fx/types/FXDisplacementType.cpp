@@ -28,7 +28,9 @@ public:
         const FXDisplacementType& type = Type();
         mAge = type.loops ? FXWrapAge(mAge + seconds, mDuration) : mAge + seconds;
         if (isCatchUp || mIsFinished)
+        {
             return;
+        }
         mIsFinished = (IsStopRequested() && type.loops) || mAge >= mDuration;
         const float t = FXClampedRatio(mAge, mDuration);
         Evaluate(t);
@@ -40,7 +42,9 @@ public:
         FXDisplacementPass* pass = FXDisplacementPass::Instance();
         FXRender* renderer = FXRender::Instance();
         if (!pass || !renderer || !Type().IsEnabled() || !IsVisible())
+        {
             return;
+        }
         pass->Queue(*this);
         renderer->EndBatch();
         renderer->CountObject();
@@ -64,7 +68,9 @@ public:
     {
         const float size = mHalfSide * mScale;
         if (!(size > 0))
+        {
             return;
+        }
         const FXBatchVertex model{.position = fx::Zero,
                                   .normal = GetCentre(), // where the fog of war may hide it
                                   .colour = mColour,
@@ -83,7 +89,9 @@ public:
         fx::Square::Billboard(renderer.GetCamera(), GetCentre(), size, 0, mScale * Type().depthOffset)
             .GetCorners(model, corners);
         for (FXBatchVertex& corner : corners)
+        {
             corner.position = MathPrim::ProjectPoint(camera, corner.position);
+        }
         renderer.AddQuadIndices(corners);
     }
 
@@ -139,7 +147,7 @@ void FXDisplacementType::ListProperties()
                                                            shader, FXDisplacementShader::ClassName));
 }
 
-FXObject* FXDisplacementType::CreateObject(FXObject* parent, std::uint8_t)
+FXObject* FXDisplacementType::CreateObject(FXObject* parent, uint8_t)
 {
     return FXObject::Create<FXDisplacementObj>(*this, parent);
 }
@@ -148,13 +156,17 @@ void FXDisplacementType::OnLoaded(FXObjectManagerInterface* manager)
 {
     FXType::OnLoaded(manager);
     if (shader)
+    {
         shader->OnLoaded(manager);
+    }
 }
 
 void FXDisplacementType::Prepare()
 {
     if (shader)
+    {
         shader->PrepareIfNeeded();
+    }
     FXType::Prepare();
 }
 
@@ -162,7 +174,9 @@ void FXDisplacementType::Unprepare()
 {
     FXType::Unprepare();
     if (shader)
+    {
         shader->Unprepare();
+    }
 }
 
 void FXDisplacementType::GetMemoryStats(FXMemoryStats& stats) const

@@ -15,7 +15,7 @@ public:
 
     float GetLifetime() const override { return (durationEpsilon + 1) * duration; }
     bool IsLooping() const override { return loops; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     void OnLoaded(FXObjectManagerInterface* manager) override;
     void Prepare() override;
     void Unprepare() override;

@@ -37,7 +37,9 @@ public:
         const FXExperimentalRingType& type = Type();
         FXRender* renderer = type.IsEnabled() && IsVisible() ? type.BeginDrawing(context.pass) : nullptr;
         if (!renderer)
+        {
             return;
+        }
         const float size = mHalfSide * mScale;
         const fx::Square square = type.isBillboard
                                       ? fx::Square::Billboard(renderer->GetCamera(), GetCentre(), size,
@@ -125,7 +127,7 @@ void FXExperimentalRingType::ApplyDefaults()
     FXRenderType::ApplyDefaults();
 }
 
-FXObject* FXExperimentalRingType::CreateObject(FXObject* parent, std::uint8_t)
+FXObject* FXExperimentalRingType::CreateObject(FXObject* parent, uint8_t)
 {
     return FXObject::Create<FXExperimentalRingObj>(*this, parent);
 }

@@ -13,7 +13,7 @@ public:
 
     float GetLifetime() const override { return (1 + durationEpsilon) * duration; }
     bool IsLooping() const override { return loops; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     void ApplyDefaults() override;
     void GetMemoryStats(FXMemoryStats& stats) const override;
 
@@ -29,5 +29,5 @@ public:
 
 protected:
     void ListProperties() override;
-    std::uint32_t SetupTechniqueFlags() const override { return FXRender::NoDepth; }
+    uint32_t SetupTechniqueFlags() const override { return FXRender::NoDepth; }
 };

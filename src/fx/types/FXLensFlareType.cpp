@@ -13,7 +13,9 @@ namespace
 float FadeWithDepth(float depth, float start, float range)
 {
     if (depth <= start)
+    {
         return 1;
+    }
     return range > 0 ? std::clamp(1 - (depth - start) / range, 0.0f, 1.0f) : 0;
 }
 
@@ -32,7 +34,9 @@ public:
     ~FXLensFlareObj() override
     {
         if (FXLensFlareRenderer* flares = FXLensFlareRenderer::Instance(); flares && mQuery)
+        {
             flares->ReleaseLater(std::move(mQuery));
+        }
     }
 
     void Start() override { StartChildren(); }
@@ -43,7 +47,9 @@ public:
         mIsFinished =
             mIsFinished || (IsStopRequested() && type.loops) || (type.duration > 0 && mAge >= type.duration);
         if (mIsFinished)
+        {
             return;
+        }
         mColour = type.colour.Evaluate(FXClampedRatio(mAge, type.duration));
         mAge = type.loops ? FXWrapAge(mAge + seconds, type.duration) : mAge + seconds;
         mUnfadedSeconds += seconds;
@@ -54,10 +60,14 @@ public:
         FXRender* renderer = FXRender::Instance();
         FXLensFlareRenderer* flares = FXLensFlareRenderer::Instance();
         if (!renderer || !flares || !IsVisible() || !(context.pass & FXPassWorld))
+        {
             return;
+        }
         renderer->EndBatch();
         if (std::exchange(mNeedsQuery, false))
+        {
             mQuery.reset(sp::Device::Instance()->CreateOcclusionQuery());
+        }
 
         const FXLensFlareType& type = Type();
         const float depth = MathPrim::TransformPoint44(GetPosition(), context.camera.view).z;
@@ -67,9 +77,13 @@ public:
         const float scale = type.distanceScale.Evaluate(
             1 - FadeWithDepth(depth, type.distanceScaleStart, type.distanceScaleRange));
         if (nearness <= 0 || scale <= 0)
+        {
             return;
+        }
         if (mQuery)
+        {
             TestOcclusion(flares->GetSphere());
+        }
 
         const float seconds = std::exchange(mUnfadedSeconds, 0.0f);
         mFirstFade = FadeWithTime(mFirstFade, mIsSeen, seconds, type.fadeInTime, type.fadeOutTime);
@@ -104,12 +118,16 @@ private:
         if (mIsAsking)
         {
             if (!mQuery->IsReady())
+            {
                 return;
+            }
             mIsSeen = mQuery->GetSamples() > 0;
         }
         mIsAsking = mQuery->Begin();
         if (!mIsAsking)
+        {
             return;
+        }
         const float radius = mScale * Type().occlusionRadius;
         sp::Device& device = *sp::Device::Instance();
         const sp::TechniqueScope unseen(device, KeyOf("occQuery"));
@@ -148,7 +166,7 @@ void FXLensFlareType::Describe(Members& members)
 
 void FXLensFlareType::ListProperties()
 {
-    for (std::size_t slot = 0; slot < components.size(); ++slot)
+    for (size_t slot = 0; slot < components.size(); ++slot)
     {
         AddProperty(new FXComponentProperty<FXLensFlareComponent>(
             fx::DescribeSlot(int(slot)), components[slot], FXLensFlareComponent::ClassName));
@@ -188,7 +206,9 @@ template<class Visit> void FXLensFlareType::VisitComponents(const Visit& visit) 
     for (const FXPtr<FXLensFlareComponent>& component : components)
     {
         if (component)
+        {
             visit(*component);
+        }
     }
 }
 
@@ -215,7 +235,7 @@ void FXLensFlareType::SetRootFlag(bool flag)
     FindOffsetRange();
 }
 
-FXObject* FXLensFlareType::CreateObject(FXObject* parent, std::uint8_t)
+FXObject* FXLensFlareType::CreateObject(FXObject* parent, uint8_t)
 {
     return FXObject::Create<FXLensFlareObj>(*this, parent);
 }

@@ -14,8 +14,8 @@ public:
 
     float GetLifetime() const override { return duration; }
     bool IsLooping() const override { return loops; }
-    std::uint32_t GetRenderPassMask() const override { return FXPassWorld; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    uint32_t GetRenderPassMask() const override { return FXPassWorld; }
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     void OnLoaded(FXObjectManagerInterface* manager) override;
     void Prepare() override;
     void Unprepare() override;

@@ -17,20 +17,26 @@ public:
         dark.type = ra::LightInfo::Point;
         dark.colour = {0, 0, 0, 1};
         if (LightManager* lights = LightManager::Instance())
+        {
             mLight = lights->AddLight(dark);
+        }
     }
 
     ~FXLightObj() override
     {
         if (LightManager* lights = LightManager::Instance(); lights && mLight)
+        {
             lights->RemoveLight(mLight);
+        }
     }
 
     void Start() override
     {
         // A flash may be over by the next frame: it can't wait for its light to be taken in.
         if (LightManager* lights = LightManager::Instance())
+        {
             lights->ProcessPendingLights();
+        }
         Apply();
     }
 
@@ -40,7 +46,9 @@ public:
         mAge = type.loops ? FXWrapAge(mAge + seconds, type.duration) : mAge + seconds;
         mIsFinished = mIsFinished || (IsStopRequested() && type.loops) || mAge >= type.duration;
         if (!mIsFinished)
+        {
             Apply();
+        }
     }
 
     void Render(const FXRenderContext&) override {}
@@ -65,7 +73,9 @@ private:
         LightManager* lights = LightManager::Instance();
         const ra::LightInfo* present = lights ? lights->GetLight(mLight) : nullptr;
         if (!present)
+        {
             return;
+        }
         const auto colour =
             MathPrim::Colour::FromPackedARGB(IsVisible() ? type.colour.Evaluate(t) : 0xFF000000);
         ra::LightInfo light = *present;
@@ -110,12 +120,14 @@ void FXLightType::ListProperties()
 void FXLightType::ApplyDefaults()
 {
     for (TimeVaryingFloat* curve : {&radius, &attenuation, &intensity})
+    {
         curve->SetDefault(1);
+    }
     colour.SetDefault(fx::White);
     offset.SetDefault(fx::Zero);
 }
 
-FXObject* FXLightType::CreateObject(FXObject* parent, std::uint8_t)
+FXObject* FXLightType::CreateObject(FXObject* parent, uint8_t)
 {
     return FXObject::Create<FXLightObj>(*this, parent);
 }

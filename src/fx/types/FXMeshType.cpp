@@ -45,7 +45,9 @@ public:
     {
         mSpin.Start(type);
         if (!type.GetModel().Data<ra::RenderModel>())
+        {
             return;
+        }
         mInstance = std::make_unique<ra::RenderModelInstance>(type.GetModel(),
                                                               std::make_unique<FXMeshDCAContext>(*this));
         mInstance->GetContext().SetDeferring(true); // for good: what it starts is never run
@@ -57,20 +59,26 @@ public:
         Evaluate(FXClampedRatio(mAge, Type().duration));
         Animate(0);
         if (mInstance)
+        {
             mInstance->UpdatePose();
+        }
         ComputeBounds();
     }
 
     void Update(float seconds, bool) override
     {
         if (mIsFinished)
+        {
             return;
+        }
         const FXMeshType& type = Type();
         const float step = mRate * seconds;
         mAge = type.loops ? FXWrapAge(mAge + step, type.duration) : mAge + step;
         mIsFinished = (IsStopRequested() && type.loops) || mAge >= type.duration;
         if (mIsFinished)
+        {
             return;
+        }
         const float t = FXClampedRatio(mAge, type.duration);
         mSpin.Advance(type, t, step);
         Evaluate(t);
@@ -82,8 +90,10 @@ public:
         const FXMeshType& type = Type();
         FXRender* renderer = FXRender::Instance();
         if (!renderer || !type.IsEnabled() || !IsVisible() || !(type.GetRenderPassMask() & context.pass))
+        {
             return;
-        const std::uint32_t technique =
+        }
+        const uint32_t technique =
             (type.usesDepthTest ? 0u : FXRender::NoDepth) | (type.isLit ? FXRender::Lit : 0u);
         renderer->SetTechnique(context.pass == FXPassShadow ? 0 : technique, true);
         if (Math::Matrix43f world; mInstance && GetWorldMatrix(world))
@@ -93,7 +103,9 @@ public:
             const MathPrim::Colour tint = MathPrim::Colour::FromPackedARGB(mColour);
             RunTimeStruct::Buffer& pose = mInstance->GetPoseForChange();
             for (const RunTimeStruct::Ref& channel : type.GetColourChannels())
+            {
                 RunTimeStruct::Write(channel, pose, Math::Vector4f{tint.r, tint.g, tint.b, tint.a});
+            }
             renderer->DrawModelInstance(world, *mInstance);
         }
         renderer->CountObject();
@@ -135,7 +147,9 @@ private:
     void Animate(float seconds)
     {
         if (!mInstance)
+        {
             return;
+        }
         mInstance->Update(seconds);
         if (dca::Context& actions = mInstance->GetContext(); actions.HasRunningActions())
         {
@@ -152,7 +166,9 @@ private:
     {
         const float size = mSize * mScale;
         if (!(size > 0))
+        {
             return false;
+        }
         const Math::Matrix3f sized{{{size, 0, 0}, {0, size, 0}, {0, 0, size}}};
         out = Matrix43::Make(fx::Rotate(sized, mSpin.angles), fx::Zero) * mTransform;
         out.row[3] = MathPrim::TransformPoint(mOffset * mLength, out);
@@ -227,16 +243,18 @@ void FXMeshType::ApplyDefaults()
     scale.SetDefault(0, 5);
     offset.SetDefault(fx::Zero);
     for (TimeVaryingFloat* spin : {&spinX, &spinY, &spinZ})
+    {
         spin->SetDefault(0);
+    }
     colour.SetDefault(fx::White, fx::ClearWhite);
 }
 
-std::uint32_t FXMeshType::GetRenderPassMask() const
+uint32_t FXMeshType::GetRenderPassMask() const
 {
     return FXPassWorld | FXPassWater | (isLit ? FXPassShadow : 0u);
 }
 
-FXObject* FXMeshType::CreateObject(FXObject* parent, std::uint8_t)
+FXObject* FXMeshType::CreateObject(FXObject* parent, uint8_t)
 {
     return FXObject::Create<FXMeshObj>(*this, parent);
 }
@@ -246,30 +264,40 @@ void FXMeshType::OnLoaded(FXObjectManagerInterface* manager)
     FXType::OnLoaded(manager);
     FetchModel();
     if (!NeedsPrepare()) // loaded again, as a part of another effect, while it is in use
+    {
         Prepare();
+    }
 }
 
 void FXMeshType::Prepare()
 {
     FXType::Prepare();
     if (!mModel)
+    {
         FetchModel();
+    }
     mColourChannels.clear();
     const std::string path = fx::MakePath(mesh);
     ra::RenderModel* model = mModel.Data<ra::RenderModel>();
     if (!mModel)
+    {
         return dbTracef("FXMesh RenderModel '%s' is Invalid!", path);
+    }
     if (!model)
+    {
         return dbTracef("FXMesh RenderModel '%s' doesn't have any data.", path);
+    }
     model->AddListener(this);
     if (!model->GetRootMesh())
+    {
         return dbTracef("FXMesh RenderModel '%s' doesn't have a mesh.", path);
+    }
     FindColourChannels(*model->GetRootMesh());
 }
 
 void FXMeshType::FindColourChannels(const ra::Mesh& root)
 {
-    for (std::uint32_t i = 0; i < root.GetMaterialCount(); ++i)
+    for (uint32_t i = 0; i < root.GetMaterialCount(); ++i)
     {
         const ra::Material& material = *root.GetMaterial(i);
         const std::string_view shader = material.GetShader().GetName();
@@ -287,7 +315,9 @@ void FXMeshType::FindColourChannels(const ra::Mesh& root)
 void FXMeshType::Unprepare()
 {
     if (GetLiveObjectCount() > 0)
+    {
         return;
+    }
     ReleaseModel();
     FXType::Unprepare();
 }
@@ -307,7 +337,9 @@ void FXMeshType::FetchModel()
 void FXMeshType::ReleaseModel()
 {
     if (ra::RenderModel* model = mModel.Data<ra::RenderModel>())
+    {
         model->RemoveListener(this);
+    }
     mModel.Reset();
     mColourChannels.clear();
 }
@@ -315,8 +347,10 @@ void FXMeshType::ReleaseModel()
 void FXMeshType::GetMemoryStats(FXMemoryStats& stats) const
 {
     FXType::GetMemoryStats(stats);
-    stats.bytes += 184 + std::uint32_t(mesh.capacity() + 1 + 20 * mColourChannels.size()) +
+    stats.bytes += 184 + uint32_t(mesh.capacity() + 1 + 20 * mColourChannels.size()) +
                    FXGetMemorySize(scale, offset, spinX, spinY, spinZ, colour);
     if (const ra::RenderModel* model = mModel.Data<ra::RenderModel>())
+    {
         stats.shared.insert(model->GetName());
+    }
 }

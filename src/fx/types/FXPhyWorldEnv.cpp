@@ -47,7 +47,9 @@ void FXPhyWorldEnv::ClearSpin()
 void FXPhyWorldEnv::ApplyDefaults()
 {
     if (!fallback)
+    {
         fallback = new FXSimpleEnvironment(KeyOf("Default"), this);
+    }
 }
 
 void FXPhyWorldEnv::OnLoaded(FXObjectManagerInterface* manager)
@@ -66,20 +68,26 @@ void FXPhyWorldEnv::GetMemoryStats(FXMemoryStats& stats) const
 void FXPhyWorldEnv::AttachState(FXObject& object)
 {
     if (fallback)
+    {
         fallback->AttachState(object);
+    }
 }
 
 void FXPhyWorldEnv::DetachState(FXObject& object)
 {
     if (fallback)
+    {
         fallback->DetachState(object);
+    }
 }
 
 void FXPhyWorldEnv::PlaceObject(FXObject& object, const Math::Matrix43f& emitter,
                                 const Math::Matrix43f& spawn, const Math::Vector3f& velocity)
 {
     if (fallback)
+    {
         fallback->PlaceObject(object, emitter, spawn, velocity);
+    }
 }
 
 bool FXPhyWorldEnv::Step(FXObject& object, float seconds, const Math::Matrix43f& parent)

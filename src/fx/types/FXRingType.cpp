@@ -8,7 +8,7 @@ namespace
 class FXRingObj : public FXObject
 {
 public:
-    FXRingObj(FXRingType& type, FXObject* parent, std::uint8_t lod)
+    FXRingObj(FXRingType& type, FXObject* parent, uint8_t lod)
         : FXObject(type, parent), mLifetime(FXRandomFactor(type.durationEpsilon) * type.duration),
           mRadiusFactor(FXRandomGain(type.radiusEpsilon)), mLod(lod)
     {
@@ -26,16 +26,24 @@ public:
     void Update(float seconds, bool isCatchUp) override
     {
         if (GetFirstChild())
+        {
             UpdateChildren(seconds, nullptr, mTransform, isCatchUp);
+        }
         if (mIsFinished)
+        {
             return;
+        }
         const FXRingType& type = Type();
         mAge = type.loops ? FXWrapAge(mAge + seconds, mLifetime) : mAge + seconds;
         if (isCatchUp)
+        {
             return;
+        }
         mIsFinished = (IsStopRequested() && type.loops) || mAge >= mLifetime;
         if (mIsFinished)
+        {
             return;
+        }
         const float t = FXClampedRatio(mAge, mLifetime);
         mSpin.Advance(type, t, seconds);
         Evaluate(t);
@@ -45,11 +53,17 @@ public:
     void Render(const FXRenderContext& context) override
     {
         if (!Type().IsEnabled() || !IsVisible())
+        {
             return;
+        }
         if (GetFirstChild())
+        {
             RenderChildren(context);
+        }
         if (FXRender* renderer = mIsFinished ? nullptr : Type().BeginDrawing(context.pass))
+        {
             Draw(*renderer);
+        }
     }
 
     bool ComputeBounds() override
@@ -82,14 +96,18 @@ private:
         const FXRingType& type = Type();
         const float size = mHalfSide * mScale;
         if (!(size > 0))
+        {
             return;
+        }
         Math::Vector3f centre = GetCentre();
         if (type.followTerrain != fx::FollowTerrain::None)
         {
             constexpr float clearance = 0.05f; // or it would flicker with the surface
             FXCollisionSurface::Hit surface;
             if (!fx::FindSurface(type.followTerrain, centre, surface))
+            {
                 return;
+            }
             centre = surface.point + Math::Vector3f{0, clearance, 0};
         }
         const fx::Square square = type.isBillboard
@@ -133,7 +151,7 @@ private:
     MathPrim::PackedColour mColour = 0;
     float mHalfSide = 1;
     Math::Vector3f mOffset = fx::Zero;
-    std::uint8_t mLod;
+    uint8_t mLod;
 };
 }
 
@@ -199,7 +217,9 @@ void FXRingType::ApplyDefaults()
     radius.SetDefault(0, 5);
     offset.SetDefault(fx::Zero);
     for (TimeVaryingFloat* spin : {&spinX, &spinY, &spinZ})
+    {
         spin->SetDefault(0);
+    }
     colour.SetDefault(fx::White, fx::ClearWhite);
     animationRate.SetDefault(1);
     FXRenderType::ApplyDefaults();
@@ -210,7 +230,7 @@ float FXRingType::GetLifetime() const
     return duration * (1 + durationEpsilon) + (spawnFx ? spawnFx->GetLifetime() : 0);
 }
 
-FXObject* FXRingType::CreateObject(FXObject* parent, std::uint8_t lod)
+FXObject* FXRingType::CreateObject(FXObject* parent, uint8_t lod)
 {
     return FXObject::Create<FXRingObj>(*this, parent, lod);
 }

@@ -15,7 +15,7 @@ public:
 
     float GetLifetime() const override;
     bool IsLooping() const override { return loops; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     int GetChildCount() const override { return 1; }
     FXType* GetChild(int) const override { return spawnFx.Get(); }
     void ApplyDefaults() override;
@@ -40,5 +40,5 @@ public:
 
 protected:
     void ListProperties() override;
-    std::uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting); }
+    uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting); }
 };

@@ -5,11 +5,17 @@ namespace fx
 Math::Matrix3f Rotate(Math::Matrix3f m, const Math::Vector3f& angles)
 {
     if (angles.x != 0)
+    {
         Matrix3::RotateX(m, angles.x);
+    }
     if (angles.y != 0)
+    {
         Matrix3::RotateY(m, angles.y);
+    }
     if (angles.z != 0)
+    {
         Matrix3::RotateZ(m, angles.z);
+    }
     return m;
 }
 

@@ -15,7 +15,7 @@ inline constexpr Math::Vector3f Zero{0, 0, 0};
 inline constexpr float Degree = Math::TwoPi / 360;
 
 /// Which surface an effect lies on. With Water and Land it shows only over that.
-enum class FollowTerrain : std::int8_t
+enum class FollowTerrain : int8_t
 {
     None,
     Water,
@@ -35,7 +35,9 @@ inline MathPrim::PackedColour MultiplyColours(MathPrim::PackedColour a, MathPrim
 {
     MathPrim::PackedColour product = 0;
     for (int shift = 0; shift < 32; shift += 8)
+    {
         product |= (a >> shift & 255) * (b >> shift & 255) / 255 << shift;
+    }
     return product;
 }
 
@@ -43,7 +45,7 @@ inline MathPrim::PackedColour MultiplyColours(MathPrim::PackedColour a, MathPrim
 inline MathPrim::PackedColour ScaleAlpha(MathPrim::PackedColour colour, float share)
 {
     const float alpha = share > 0 ? float(colour >> 24) * std::min(share, 1.0f) : 0;
-    return (colour & ClearWhite) | std::uint32_t(alpha) << 24;
+    return (colour & ClearWhite) | uint32_t(alpha) << 24;
 }
 
 /// Turned about x, then y, then z.
@@ -59,7 +61,9 @@ struct TilePhase
     void Advance(bool isRandom, const TimeVaryingFloat& rate, float t, float seconds, float lifetime)
     {
         if (!isRandom)
+        {
             value = FXWrapPhase(value + FXClampedRatio(seconds, lifetime) * rate.Evaluate(t));
+        }
     }
 
     float value = 0;
@@ -76,7 +80,9 @@ struct Spin
         for (float* factor : {&factors.x, &factors.y, &factors.z})
         {
             if (type.isSpinRandom && FXRandomUnit() > 0.5f)
+            {
                 *factor = -*factor;
+            }
         }
         const auto first = [](const TimeVaryingFloat& rate) {
             return rate.Evaluate(0) != 0 ? FXRandomUnit() * Math::TwoPi : 0;

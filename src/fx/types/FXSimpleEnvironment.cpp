@@ -32,7 +32,9 @@ bool PointUp(Math::Matrix43f& frame, const Vector3f& direction)
 {
     const Vector3f snapped = SnapTiny(direction);
     if (!(Math::LengthSquared(snapped) >= 2.5000003e-7f))
+    {
         return false;
+    }
     Vector3f* row = frame.row;
     row[1] = MathPrim::NormalizeSnapped(snapped);
     if (std::abs(row[1].y) > 0.9f)
@@ -152,7 +154,9 @@ void FXSimpleEnvironment::PlaceObject(FXObject& object, const Math::Matrix43f& e
         const Math::Matrix43f relative = spawn * intoEmitter;
         motion.frame.row[3] = relative.row[3];
         if (position == Position::RelativeToEmitter)
+        {
             motion.frame = relative;
+        }
         motion.velocity = MathPrim::RotateVector(velocity, intoEmitter);
     }
     else if (position == Position::RelativeWorldSpace)
@@ -161,7 +165,9 @@ void FXSimpleEnvironment::PlaceObject(FXObject& object, const Math::Matrix43f& e
     }
     Glue(motion);
     if (orientation == Orientation::EmitterSpawn && position != Position::RelativeToEmitter)
+    {
         std::copy_n(emitter.row, 3, motion.frame.row);
+    }
 
     object.SetParentTransform(motion.frame);
     object.SetTransform(spawn);
@@ -171,10 +177,14 @@ void FXSimpleEnvironment::PlaceObject(FXObject& object, const Math::Matrix43f& e
 bool FXSimpleEnvironment::Step(FXObject& object, float seconds, const Math::Matrix43f& parent)
 {
     if (!(seconds > 0))
+    {
         return false;
+    }
     if (!object.GetParent() && position >= Position::RelativeToEmitter &&
         position <= Position::RelativeWorldSpace)
+    {
         return true;
+    }
 
     Motion motion{object, object.GetParentTransform(), object.GetVelocity()};
     const Vector3f before = motion.frame.row[3];
@@ -197,8 +207,10 @@ void FXSimpleEnvironment::Accelerate(Motion& motion, float seconds, const Math::
     {
         pull += (parent.row[3] - motion.object.GetPosition()) * (FullAttraction * std::min(attraction, 1.0f));
         if (position == Position::RelativeToEmitter || position == Position::RelativePosition)
+        {
             pull = {Math::Dot(pull, parent.row[0]), Math::Dot(pull, parent.row[1]),
                     Math::Dot(pull, parent.row[2])};
+        }
     }
     const Vector3f velocity = motion.velocity + pull * seconds;
     const float kept = std::max(0.0f, 1 - drag * std::min(seconds / DragSeconds, 1.0f));
@@ -260,7 +272,9 @@ bool FXSimpleEnvironment::Respond(Motion& motion, const FXCollisionSurface::Hit&
     case Response::Bounce:
         velocity = (velocity - hit.normal * (2 * Math::Dot(hit.normal, velocity))) * std::min(bounce, 1.0f);
         if (Math::LengthSquared(velocity) < 0.1f)
+        {
             velocity = {0, 0, 0};
+        }
         motion.frame.row[3] = hit.point + velocity * secondsLeft;
         break;
     case Response::StickConform:
@@ -278,7 +292,9 @@ bool FXSimpleEnvironment::Respond(Motion& motion, const FXCollisionSurface::Hit&
     }
     const bool runsAway = Math::LengthSquared(velocity) > RunawaySpeed * RunawaySpeed;
     if (runsAway)
+    {
         motion.object.MarkFinished(false);
+    }
     return runsAway;
 }
 
@@ -286,7 +302,9 @@ void FXSimpleEnvironment::Glue(Motion& motion) const
 {
     const bool slides = IsSliding(motion.object);
     if (!slides && position != Position::Surface && position != Position::Terrain)
+    {
         return;
+    }
     const FXCollisionSurface::Kind flags = slides                          ? GetCollisionFlags()
                                            : position == Position::Surface ? FXCollisionSurface::LandAndWater
                                                                            : FXCollisionSurface::Land;
@@ -298,7 +316,9 @@ void FXSimpleEnvironment::Orient(Motion& motion, const Vector3f& way, const Math
 {
     Math::Matrix43f& frame = motion.frame;
     if (IsStuck(motion.object))
+    {
         return;
+    }
     if (motion.object.hasCollided && response == Response::SlideConform)
     {
         Conform(frame, FindGround(frame.row[3], FXCollisionSurface::LandAndWater).normal,
@@ -336,8 +356,12 @@ Math::Matrix43f FXSimpleEnvironment::ToWorld(const Math::Matrix43f& frame,
 {
     Math::Matrix43f world = position == Position::RelativeToEmitter ? frame * parent : frame;
     if (position == Position::RelativePosition)
+    {
         world.row[3] = MathPrim::TransformPoint(frame.row[3], parent);
+    }
     else if (position == Position::RelativeWorldSpace)
+    {
         world.row[3] += parent.row[3];
+    }
     return world;
 }

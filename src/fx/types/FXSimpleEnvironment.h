@@ -13,7 +13,7 @@ public:
     static void Describe(Members& members);
 
     /// Only free particles collide.
-    enum class Position : std::int8_t
+    enum class Position : int8_t
     {
         Free,
         RelativeToEmitter,  // moves and turns with it
@@ -23,7 +23,7 @@ public:
         Terrain             // on the ground
     };
 
-    enum class Orientation : std::int8_t
+    enum class Orientation : int8_t
     {
         Directed, // its y axis along its way
         Fixed,
@@ -35,7 +35,7 @@ public:
     };
 
     /// "Conform": it lies flat on what it hit.
-    enum class Response : std::int8_t
+    enum class Response : int8_t
     {
         Ignore,
         Bounce,

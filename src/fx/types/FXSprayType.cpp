@@ -12,7 +12,7 @@ using Math::Vector3f;
 class FXSprayType::FXSprayObj : public FXObject
 {
 public:
-    FXSprayObj(FXSprayType& type, FXObject* parent, std::uint8_t lod)
+    FXSprayObj(FXSprayType& type, FXObject* parent, uint8_t lod)
         : FXObject(type, parent),
           mAge(type.loops && type.hasRandomStart ? type.duration * FXRandomUnit() : 0), mLod(lod)
     {}
@@ -40,7 +40,9 @@ public:
         const Math::Matrix43f emitter = GetEmitter();
         UpdateChildren(seconds, type.environment.Get(), emitter, isCatchUp);
         if (IsVisible() && type.particle)
+        {
             Emit(emitter, before, now);
+        }
         mIsFinished = mAge >= type.duration;
     }
 
@@ -48,7 +50,9 @@ public:
     {
         const bool isLeftOut = context.pass == FXPassShadow && !(Type().GetRenderPassMask() & FXPassShadow);
         if (Type().IsEnabled() && !isLeftOut) // each particle asks for the other passes itself
+        {
             RenderChildren(context, Type().invertsDrawOrder);
+        }
     }
 
     bool GetOffset(Vector3f& out) const override
@@ -86,7 +90,7 @@ private:
         const Vector3f* row = emitter.row;
         const Vector3f axes[] = {row[1], {0, 1, 0}, {0, -1, 0}, row[0], -row[0],
                                  row[1], -row[1],   row[2],     -row[2]};
-        const auto choice = std::uint8_t(Type().direction);
+        const auto choice = uint8_t(Type().direction);
         return axes[choice < std::size(axes) ? choice : 0];
     }
 
@@ -101,7 +105,9 @@ private:
         if (count == 0)
         {
             if (!mHasEmitted)
+            {
                 mLastPosition = emitter.row[3];
+            }
             return;
         }
         mHasEmitted = true;
@@ -121,9 +127,11 @@ private:
             if (!EmitOne(source, burst))
             {
                 if (!std::exchange(type.mHasWarned, true))
+                {
                     dbWarningfAux(ArtChannel,
                                   "Spray '%s' has children that aren't visible at the current LOD",
                                   type.GetRootName());
+                }
                 return;
             }
         }
@@ -135,7 +143,9 @@ private:
         const FXSprayType& type = Type();
         FXObject* particle = CreateChild(*type.particle, mLod, type.environment.Get());
         if (!particle)
+        {
             return false;
+        }
         particle->SetTransform(source);
         particle->Start();
         particle->SetLength(burst.length);
@@ -150,7 +160,9 @@ private:
                                   : Math::Normalize(Vector3f{FXRandomUnit(), FXRandomUnit(), FXRandomUnit()});
         frame.row[3] = FXEmitterShapePoint(type.shape, source, burst.volume, side);
         if (type.environment)
+        {
             type.environment->PlaceObject(*particle, source, frame, velocity);
+        }
         return true;
     }
 
@@ -159,7 +171,7 @@ private:
     Vector3f mLastPosition = fx::Zero;
     Math::Matrix43f mEmitter = Math::Identity43; // in its own frame
     bool mHasEmitted = false;
-    std::uint8_t mLod;
+    uint8_t mLod;
 };
 
 void FXSprayType::Describe(Members& members)
@@ -251,17 +263,23 @@ void FXSprayType::ApplyDefaults()
     particleScale.SetDefault(1);
     particleLength.SetDefault(1);
     for (TimeVaryingVector* curve : {&volume, &offset, &rotation})
+    {
         curve->SetDefault(fx::Zero);
+    }
     if (environment)
+    {
         return;
+    }
     constexpr int lastPreset = 10;
     auto* simple = new FXSimpleEnvironment(KeyOf("Default"), this);
     if (mParticleDynamics <= lastPreset)
+    {
         simple->ApplyPreset(mParticleDynamics, mEmitterDrag);
+    }
     environment = simple;
 }
 
-FXObject* FXSprayType::CreateObject(FXObject* parent, std::uint8_t lod)
+FXObject* FXSprayType::CreateObject(FXObject* parent, uint8_t lod)
 {
     return FXObject::Create<FXSprayObj>(*this, parent, lod);
 }

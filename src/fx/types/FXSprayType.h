@@ -13,7 +13,7 @@ public:
     static constexpr const char* ClassName = "FXSprayType";
     static void Describe(Members& members);
 
-    enum class Direction : std::int8_t
+    enum class Direction : int8_t
     {
         Normal, // its y axis
         WorldUp,
@@ -31,7 +31,7 @@ public:
     float GetLifetime() const override { return duration; }
     bool IsLooping() const override { return loops; }
     bool UsesLighting() const override { return false; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     int GetChildCount() const override { return 1; }
     FXType* GetChild(int) const override { return particle.Get(); }
     void ApplyDefaults() override;
@@ -66,7 +66,7 @@ private:
 
     // Never read from a file; see FXSimpleEnvironment::ApplyPreset.
     float mEmitterDrag = 1;
-    std::uint8_t mParticleDynamics = 0;
+    uint8_t mParticleDynamics = 0;
 
     mutable bool mHasWarned = false;
 };

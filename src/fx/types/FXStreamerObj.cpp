@@ -18,7 +18,9 @@ public:
           mModel(mType.MakeVertex(0, streamer.mPhase.value))
     {
         if (mType.meterPerU != 0)
+        {
             mFirstU = -streamer.mScroll - streamer.mTravelled / mType.meterPerU;
+        }
     }
 
     void Draw()
@@ -27,18 +29,22 @@ public:
         mCutsLeft = fx::ToCount(std::abs(MakeSection(mSegments[mOldest]).u - mFirstU) / (1 - 2 * Margin));
         const int sections = count + 2 * mCutsLeft;
         if (!mRenderer.BeginPrimitive(FXRender::Triangles, 3 * sections + 3, 12 * sections))
+        {
             return;
+        }
         if (mIsEmitting)
         {
             Section head = MakeSection({0, mType.frameWidthEpsilon.Evaluate(0), mHead, fx::Zero});
             head.side = Math::Cross(mStreamer.mTransform.row[1], Math::Normalize(mEye - mHead));
             GoTo(head);
         }
-        for (std::size_t i = mSegments.size(); i-- > mOldest;)
+        for (size_t i = mSegments.size(); i-- > mOldest;)
         {
             Section section = MakeSection(mSegments[i]);
             if (mHasBegun && Math::Length(section.position - mLast.position) < 0.01f)
+            {
                 continue;
+            }
             const Vector3f way = i > 0 ? mSegments[i - 1].position - section.position
                                        : section.position - mSegments[1].position;
             section.side = Math::Normalize(Math::Cross(way, mEye - section.position));
@@ -47,7 +53,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t MostSegments = 127;
+    static constexpr size_t MostSegments = 127;
     static constexpr float Margin = 0.02f; // of u, at the borders of a tile
 
     struct Section
@@ -78,7 +84,9 @@ private:
         }
         const Section from = mHasBegun ? mLast : to;
         if (!mHasBegun)
+        {
             mTile = std::floor(to.u);
+        }
         for (; mCutsLeft > 0 && (to.u > mTile + 1 || to.u < mTile); --mCutsLeft)
         {
             const bool rises = to.u > mTile;
@@ -112,7 +120,7 @@ private:
     FXRender& mRenderer;
     const Vector3f mEye;
     const bool mIsEmitting;
-    const std::size_t mOldest; // of the segments that are drawn
+    const size_t mOldest; // of the segments that are drawn
     const float mHeadAge, mSpan;
     const Vector3f mHead;
     const FXBatchVertex mModel;
@@ -151,12 +159,14 @@ float FXStreamerObj::GetSegmentLifetime() const
 
 void FXStreamerObj::Emit(float t)
 {
-    constexpr std::size_t most = 512; // four times what is drawn
+    constexpr size_t most = 512; // four times what is drawn
     const FXStreamerType& type = Type();
     const float speed = type.speed * (type.scalesSpeed ? mScale : 1);
     mSegments.push_back({0, type.frameWidthEpsilon.Evaluate(t), GetPosition(), mTransform.row[1] * speed});
     if (mSegments.size() > most)
+    {
         mSegments.pop_front();
+    }
 }
 
 void FXStreamerObj::MoveSegments(float seconds, float lifetime)
@@ -175,7 +185,9 @@ void FXStreamerObj::MoveSegments(float seconds, float lifetime)
     }
     // one expired segment stays, so that the ribbon has its full length
     while (mSegments.size() > 1 && mSegments[1].age > lifetime)
+    {
         mSegments.pop_front();
+    }
 }
 
 void FXStreamerObj::Update(float seconds, bool)
@@ -190,32 +202,44 @@ void FXStreamerObj::Update(float seconds, bool)
         seconds = watched;
     }
     for (; seconds > longestStep; seconds -= longestStep)
+    {
         Step(longestStep);
+    }
     Step(seconds);
 }
 
 void FXStreamerObj::Step(float seconds)
 {
     if (mIsFinished)
+    {
         return;
+    }
     const FXStreamerType& type = Type();
     if (mSegments.empty())
+    {
         Emit(0);
+    }
     mAge = type.loops ? FXWrapAge(mAge + seconds, type.duration) : mAge + seconds;
     const float t = FXClampedRatio(mAge, type.duration);
     mPhase.Advance(type.hasRandomTile, type.animationRate, t, seconds, type.duration);
     if (type.meterPerU != 0 && type.speed != 0)
+    {
         mScroll = std::fmod(mScroll + type.uSpeed * seconds / type.meterPerU, 1.0f);
+    }
 
     const float gapSq = Math::LengthSquared(GetPosition() - mSegments.back().position);
     const float lifetime = GetSegmentLifetime();
     const bool hasRunDry = mSegments.back().age > lifetime && gapSq > 0; // the gap would never grow
     if (!IsStopRequested() && (gapSq > type.detail * type.length * mScale || hasRunDry))
+    {
         Emit(t);
+    }
     MoveSegments(seconds, lifetime);
     mMaster = type.masterColour.Evaluate(t);
     if (mAge > type.duration)
+    {
         MarkFinished(true);
+    }
     mIsFinished = IsStopRequested() && mSegments.size() <= 1;
 }
 
@@ -223,19 +247,25 @@ void FXStreamerObj::Render(const FXRenderContext& context)
 {
     FXRender* renderer = Type().IsEnabled() && IsVisible() ? Type().BeginDrawing(context.pass) : nullptr;
     if (renderer && mSegments.size() >= 3)
+    {
         Ribbon(*this, *renderer).Draw();
+    }
 }
 
 bool FXStreamerObj::ComputeBounds()
 {
     if (mSegments.empty())
+    {
         return false;
+    }
     // With its width: smoke that rises straight would have a box that covers nothing.
     mBounds = {GetPosition(), GetPosition()};
     const float width = Type().frameWidth.Evaluate(FXClampedRatio(mSegments.front().age, Type().duration));
     const float half = std::abs(width) * mScale / 2;
     for (const Segment& segment : mSegments)
+    {
         FXExtend(mBounds, segment.position);
+    }
     mBounds.min -= Vector3f{half, half, half};
     mBounds.max += Vector3f{half, half, half};
     return true;

@@ -62,7 +62,7 @@ void FXStreamerType::ListProperties()
     MapShader();
 }
 
-FXObject* FXStreamerType::CreateObject(FXObject* parent, std::uint8_t)
+FXObject* FXStreamerType::CreateObject(FXObject* parent, uint8_t)
 {
     return FXObject::Create<FXStreamerObj>(*this, parent);
 }

@@ -14,7 +14,7 @@ public:
 
     float GetLifetime() const override { return duration; }
     bool IsLooping() const override { return loops; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     void GetMemoryStats(FXMemoryStats& stats) const override;
 
     float duration = 10; // seconds
@@ -39,9 +39,9 @@ public:
     FXAddressMode addressMode = FXAddressMode::Clamp;
     bool hasRandomTile = false;
     FXLighting lighting = FXLighting::Default;
-    std::int8_t billboard = 3; // only stored
+    int8_t billboard = 3; // only stored
 
 protected:
     void ListProperties() override;
-    std::uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting, addressMode); }
+    uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting, addressMode); }
 };

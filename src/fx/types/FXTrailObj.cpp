@@ -2,8 +2,7 @@
 
 using Math::Vector3f;
 
-FXTrailObj::FXTrailObj(FXTrailType& type, FXObject* parent, std::uint8_t lod)
-    : FXObject(type, parent), mLod(lod)
+FXTrailObj::FXTrailObj(FXTrailType& type, FXObject* parent, uint8_t lod) : FXObject(type, parent), mLod(lod)
 {
     mPhase.Start(type.hasRandomTile);
     mSegmentLifetime = FXRandomFactor(-type.lengthEpsilon) * type.length;
@@ -32,17 +31,21 @@ FXTrailObj::Segment FXTrailObj::MakeHead() const
         head.xAxis = Math::Normalize(Math::Cross(head.yAxis, surface.normal));
     }
     if (!mHistory.empty())
+    {
         head.distance = mHistory.back().distance + Math::Length(head.position - mHistory.back().position);
+    }
     return head;
 }
 
 void FXTrailObj::AddSegment()
 {
-    constexpr std::size_t most = 1024; // a trail whose cycle is shorter than its length is never trimmed
+    constexpr size_t most = 1024; // a trail whose cycle is shorter than its length is never trimmed
     mLastStart = GetPosition();
     mHistory.push_back(MakeHead());
     if (mHistory.size() > most)
+    {
         mHistory.pop_front();
+    }
 }
 
 void FXTrailObj::Record()
@@ -50,9 +53,13 @@ void FXTrailObj::Record()
     const float movedSq = Math::LengthSquared(GetPosition() - mLastStart);
     const bool hasMoved = movedSq > 0.0001f;
     if (mHistory.empty() || (hasMoved && mHistory.size() == 1) || (movedSq > 0 && movedSq > Type().detail))
+    {
         AddSegment();
+    }
     else if (hasMoved)
+    {
         mHistory.back() = MakeHead();
+    }
 }
 
 /// Eats so many seconds off the tail.
@@ -82,21 +89,29 @@ void FXTrailObj::Update(float seconds, bool isCatchUp)
 {
     UpdateChildren(seconds, nullptr, mTransform, isCatchUp);
     if (mIsFinished)
+    {
         return;
+    }
     const FXTrailType& type = Type();
     mAge += seconds;
     if (const float wrapped = FXWrapAge(mAge, type.duration);
         type.loops && !IsStopRequested() && wrapped < mAge)
     {
         for (Segment& segment : mHistory)
+        {
             segment.birth -= mAge - wrapped; // they stay as old as they are
+        }
         mAge = wrapped;
     }
     mIsFinished = mAge > type.duration;
     if (mIsFinished)
+    {
         return;
+    }
     if (mAge > mSegmentLifetime && !mHistory.empty())
+    {
         Trim(std::max(seconds, mAge - mSegmentLifetime - mHistory.front().birth));
+    }
     mPhase.Advance(type.hasRandomTile, type.animationRate, FXClampedRatio(mAge, type.duration), seconds,
                    type.duration);
 }
@@ -104,7 +119,9 @@ void FXTrailObj::Update(float seconds, bool isCatchUp)
 void FXTrailObj::Render(const FXRenderContext& context)
 {
     if (!Type().IsEnabled() || !IsVisible())
+    {
         return;
+    }
     RenderChildren(context);
     if (FXRender* renderer = mIsFinished ? nullptr : Type().BeginDrawing(context.pass))
     {
@@ -116,12 +133,16 @@ void FXTrailObj::Render(const FXRenderContext& context)
 bool FXTrailObj::ComputeBounds()
 {
     if (mHistory.empty())
+    {
         return false;
+    }
     // With its width: it notes its way only while it is drawn, and a box without size never is.
     const float half = std::abs(Type().frameWidth.Evaluate(0) * mWidthFactor) * mScale / 2;
     SetBoundsAround(GetPosition(), half);
     for (const Segment& segment : mHistory)
+    {
         FXExtend(mBounds, segment.position);
+    }
     return true;
 }
 

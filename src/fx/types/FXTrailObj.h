@@ -17,7 +17,7 @@ public:
         Math::Vector3f position, xAxis, yAxis;
     };
 
-    FXTrailObj(FXTrailType& type, FXObject* parent, std::uint8_t lod);
+    FXTrailObj(FXTrailType& type, FXObject* parent, uint8_t lod);
 
     void Start() override;
     void Update(float seconds, bool isCatchUp) override;
@@ -42,5 +42,5 @@ private:
     float mAge = 0;
     float mSegmentLifetime, mWidthFactor;
     fx::TilePhase mPhase;
-    std::uint8_t mLod;
+    uint8_t mLod;
 };

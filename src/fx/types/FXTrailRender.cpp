@@ -33,18 +33,22 @@ public:
     void Draw()
     {
         if (!Reserve())
+        {
             return;
+        }
         for (int i = mCount - 1; i >= 0; --i)
         {
             Section section = MakeSection(mTrail.mHistory[size_t(i)]);
             if (i < mCount - 1)
+            {
                 CutBefore(section);
+            }
             Add(section);
         }
     }
 
 private:
-    static constexpr std::size_t MostSegments = 127;
+    static constexpr size_t MostSegments = 127;
     static constexpr float Margin = 0.02f, Slack = 0.001f; // of u
 
     struct Section
@@ -72,7 +76,9 @@ private:
             mType.meterPerU != 0 ? segment.distance / mType.meterPerU : std::clamp(along, Margin, 1 - Margin);
         const float whole = std::floor(u), inwards = mType.meterPerU > 0 ? Margin : -Margin;
         if (u - whole <= Margin - Slack)
+        {
             return whole + inwards;
+        }
         return u - whole >= 1 - Margin - Slack ? whole + 1 - inwards : u;
     }
 
@@ -92,16 +98,22 @@ private:
             mToEye = Math::Normalize(mEye - segment.position);
             const Vector3f side = Math::Normalize(Math::Cross(mToEye, segment.yAxis));
             if (mType.billboard == Best)
+            {
                 mSide = side;
+            }
             else if (std::abs(Math::Dot(mToEye, segment.yAxis)) <= 0.98f) // else it is seen end on
+            {
                 mSide = Math::Dot(side, mSide) < 0 ? -side : side;
+            }
         }
     }
 
     Section MakeSection(const Segment& segment)
     {
         if (!mIsLine)
+        {
             TurnTowards(segment);
+        }
         const float age = mHead.birth - segment.birth, along = std::clamp(age / mSpan, 0.0f, 1.0f);
         const float width =
             mType.frameWidth.Evaluate(FXClampedRatio(age, mType.duration)) * mTrail.mWidthFactor;
@@ -121,7 +133,9 @@ private:
             const Section last = mLast;
             const float whole = std::floor(last.u), within = next.u - whole;
             if (within > Margin - Slack && within < 1 - Margin + Slack)
+            {
                 return;
+            }
             const bool falls = next.u < last.u;
             const float border = whole + (falls ? Margin - Slack : 1 - Margin + Slack);
             const float exact = (border - last.u) / (next.u - last.u),
@@ -150,9 +164,13 @@ private:
         middle.colour = section.colour;
         middle.uv = {section.u, 0.5f};
         if (mIsLine)
+        {
             mRenderer.AddStripVertex(middle);
+        }
         else
+        {
             fx::AddSection(mRenderer, middle, section.reach, section.side, -section.side);
+        }
     }
 
     const FXTrailObj& mTrail;
@@ -174,5 +192,7 @@ private:
 void FXTrailObj::DrawTrail(FXRender& renderer) const
 {
     if (mHistory.size() >= 2 && mHistory.back().position != mHistory[mHistory.size() - 2].position)
+    {
         Ribbon(*this, renderer).Draw();
+    }
 }

@@ -69,7 +69,7 @@ void FXTrailType::ApplyDefaults()
     FXRenderType::ApplyDefaults();
 }
 
-FXObject* FXTrailType::CreateObject(FXObject* parent, std::uint8_t lod)
+FXObject* FXTrailType::CreateObject(FXObject* parent, uint8_t lod)
 {
     return FXObject::Create<FXTrailObj>(*this, parent, lod);
 }

@@ -11,7 +11,7 @@ public:
     static void Describe(Members& members);
 
     /// Which way the ribbon is wide.
-    enum class Billboard : std::int8_t
+    enum class Billboard : int8_t
     {
         Horizontal, // along the x axis that the effect had there
         Vertical,
@@ -24,7 +24,7 @@ public:
 
     float GetLifetime() const override { return duration + (spawnFx ? spawnFx->GetLifetime() : 0); }
     bool IsLooping() const override { return loops; }
-    FXObject* CreateObject(FXObject* parent, std::uint8_t lod) override;
+    FXObject* CreateObject(FXObject* parent, uint8_t lod) override;
     int GetChildCount() const override { return 1; }
     FXType* GetChild(int) const override { return spawnFx.Get(); }
     void ApplyDefaults() override;
@@ -52,7 +52,7 @@ public:
 
 protected:
     void ListProperties() override;
-    std::uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting, addressMode); }
+    uint32_t SetupTechniqueFlags() const override { return MakeTechniqueFlags(lighting, addressMode); }
 
 private:
     float mWidth = 1; // of no effect

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-std::uint32_t BSpline::SetUniformKnots(std::uint32_t controlPoints)
+uint32_t BSpline::SetUniformKnots(uint32_t controlPoints)
 {
     *this = BSpline();
     mControlPoints = controlPoints;
     return controlPoints + Degree + 1;
 }
 
-float BSpline::GetKnot(std::uint32_t index) const
+float BSpline::GetKnot(uint32_t index) const
 {
     if (index <= Degree)
     {
@@ -22,15 +22,15 @@ float BSpline::GetKnot(std::uint32_t index) const
     return 1.0f / static_cast<float>(mControlPoints - Degree) * static_cast<float>(index - Degree);
 }
 
-std::uint32_t BSpline::FindSpan(float& t) const
+uint32_t BSpline::FindSpan(float& t) const
 {
     // not-a-number counts as the start
     t = t > 0 ? std::min(t, 1.0f) : 0;
-    const std::uint32_t spans = mControlPoints - Degree;
-    return Degree + std::min(static_cast<std::uint32_t>(t * static_cast<float>(spans)), spans - 1);
+    const uint32_t spans = mControlPoints - Degree;
+    return Degree + std::min(static_cast<uint32_t>(t * static_cast<float>(spans)), spans - 1);
 }
 
-bool BSpline::EvaluateBasis(float& t, int derivatives, std::uint32_t& first, std::uint32_t& last)
+bool BSpline::EvaluateBasis(float& t, int derivatives, uint32_t& first, uint32_t& last)
 {
     if (mControlPoints <= Degree)
     {
@@ -45,11 +45,11 @@ bool BSpline::EvaluateBasis(float& t, int derivatives, std::uint32_t& first, std
     // + k.
     float weights[Degree + 1][Degree + 2] = {};
     weights[0][Degree] = 1;
-    for (std::uint32_t degree = 1; degree <= Degree; ++degree)
+    for (uint32_t degree = 1; degree <= Degree; ++degree)
     {
-        for (std::uint32_t k = Degree - degree; k <= Degree; ++k)
+        for (uint32_t k = Degree - degree; k <= Degree; ++k)
         {
-            const std::uint32_t knot = first + k;
+            const uint32_t knot = first + k;
             const float from = GetKnot(knot), to = GetKnot(knot + degree + 1);
             // without width where the weight that it multiplies is 0
             const float rise = GetKnot(knot + degree) - from, fall = to - GetKnot(knot + 1);
@@ -72,7 +72,7 @@ bool BSpline::EvaluateBasis(float& t, int derivatives, std::uint32_t& first, std
     return true;
 }
 
-float BSpline::GetDerivative(int order, std::uint32_t point) const
+float BSpline::GetDerivative(int order, uint32_t point) const
 {
     const bool hasWeight = order >= 0 && order <= static_cast<int>(Degree) && point - mFirst <= Degree;
     return hasWeight ? mWeights[order][point - mFirst] : 0;

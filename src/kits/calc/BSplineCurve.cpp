@@ -15,10 +15,10 @@ BSplineCurve BSplineCurve::FromPoints(std::span<const Math::Vector2f> points)
 void BSplineCurve::SetControlPoints(std::span<const Math::Vector2f> points)
 {
     mPoints = std::vector<Math::Vector2f>(points.begin(), points.end()); // they may be our own
-    mBasis.SetUniformKnots(std::uint32_t(mPoints.size()));
+    mBasis.SetUniformKnots(uint32_t(mPoints.size()));
 }
 
-bool BSplineCurve::GetControlPoint(std::uint32_t index, Math::Vector2f& out) const
+bool BSplineCurve::GetControlPoint(uint32_t index, Math::Vector2f& out) const
 {
     if (index >= mPoints.size())
     {
@@ -31,11 +31,11 @@ bool BSplineCurve::GetControlPoint(std::uint32_t index, Math::Vector2f& out) con
 void BSplineCurve::Evaluate(float u, Math::Vector2f* point, Math::Vector2f* derivative) const
 {
     BSpline basis = mBasis; // it keeps the weights of its last evaluation
-    std::uint32_t first = 0, last = 0;
+    uint32_t first = 0, last = 0;
     const bool hasWeights = basis.EvaluateBasis(u, derivative ? 1 : 0, first, last);
     const auto sum = [&](int order) {
         Math::Vector2f result{0, 0};
-        for (std::uint32_t i = first; hasWeights && i <= last; ++i)
+        for (uint32_t i = first; hasWeights && i <= last; ++i)
         {
             const float weight = basis.GetDerivative(order, i);
             result = {result.x + weight * mPoints[i].x, result.y + weight * mPoints[i].y};

@@ -17,7 +17,7 @@ public:
     static BSplineCurve FromPoints(std::span<const Math::Vector2f> points);
     void SetControlPoints(std::span<const Math::Vector2f> points);
     std::span<const Math::Vector2f> GetControlPoints() const { return mPoints; }
-    bool GetControlPoint(std::uint32_t index, Math::Vector2f& out) const;
+    bool GetControlPoint(uint32_t index, Math::Vector2f& out) const;
 
     /// Either may be null.
     void Evaluate(float u, Math::Vector2f* point, Math::Vector2f* derivative) const;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-BitArray::BitArray(std::uint32_t size)
+BitArray::BitArray(uint32_t size)
 {
     Resize(size);
 }
@@ -42,7 +42,7 @@ BitArray& BitArray::operator=(BitArray&& other) noexcept
     return *this;
 }
 
-void BitArray::Set(std::uint32_t index, bool value)
+void BitArray::Set(uint32_t index, bool value)
 {
     if (index < mSize)
     {
@@ -52,8 +52,8 @@ void BitArray::Set(std::uint32_t index, bool value)
 
 void BitArray::UniteWith(const BitArray& other)
 {
-    const std::uint32_t size = std::min(mSize, other.mSize), whole = size / 32;
-    for (std::uint32_t i = 0; i < whole; ++i)
+    const uint32_t size = std::min(mSize, other.mSize), whole = size / 32;
+    for (uint32_t i = 0; i < whole; ++i)
     {
         Words()[i] |= other.Words()[i];
     }
@@ -65,22 +65,22 @@ void BitArray::UniteWith(const BitArray& other)
 
 void BitArray::IntersectWith(const BitArray& other)
 {
-    for (std::uint32_t i = 0; i < UsedWords(); ++i)
+    for (uint32_t i = 0; i < UsedWords(); ++i)
     {
         Words()[i] &= i < other.UsedWords() ? other.Words()[i] : 0;
     }
 }
 
-void BitArray::Reserve(std::uint32_t size)
+void BitArray::Reserve(uint32_t size)
 {
     if (size <= mCapacity)
     {
         return;
     }
-    const std::uint32_t words = size / 32 + (size % 32 != 0);
+    const uint32_t words = size / 32 + (size % 32 != 0);
     if (words > 1)
     {
-        auto heap = std::make_unique<std::uint32_t[]>(words);
+        auto heap = std::make_unique<uint32_t[]>(words);
         std::copy_n(Words(), UsedWords(), heap.get());
         mHeap = std::move(heap);
     }
@@ -88,7 +88,7 @@ void BitArray::Reserve(std::uint32_t size)
     mCapacity = std::max(size, words * 32);
 }
 
-void BitArray::Resize(std::uint32_t size, bool fill)
+void BitArray::Resize(uint32_t size, bool fill)
 {
     if (size < mSize)
     {
@@ -97,11 +97,11 @@ void BitArray::Resize(std::uint32_t size, bool fill)
         return;
     }
     Reserve(size);
-    const std::uint32_t before = std::exchange(mSize, size);
+    const uint32_t before = std::exchange(mSize, size);
     FillRange(before, size, fill);
 }
 
-void BitArray::SetRange(std::uint32_t first, std::uint32_t last, bool value)
+void BitArray::SetRange(uint32_t first, uint32_t last, bool value)
 {
     if (first >= last)
     {
@@ -114,18 +114,16 @@ void BitArray::SetRange(std::uint32_t first, std::uint32_t last, bool value)
     FillRange(first, last, value);
 }
 
-void BitArray::FillRange(std::uint32_t first, std::uint32_t last, bool value)
+void BitArray::FillRange(uint32_t first, uint32_t last, bool value)
 {
-    std::uint32_t* words = Words();
-    const auto fill = [value](std::uint32_t& word, std::uint32_t mask) {
-        word = value ? word | mask : word & ~mask;
-    };
+    uint32_t* words = Words();
+    const auto fill = [value](uint32_t& word, uint32_t mask) { word = value ? word | mask : word & ~mask; };
     if (first == last)
     {
         return;
     }
-    const std::uint32_t fromFirst = ~0u << first % 32;
-    const std::uint32_t belowLast = (1u << last % 32) - 1;
+    const uint32_t fromFirst = ~0u << first % 32;
+    const uint32_t belowLast = (1u << last % 32) - 1;
     if (first / 32 == last / 32)
     {
         fill(words[first / 32], fromFirst & belowLast);
@@ -150,7 +148,7 @@ bool BitArray::Intersects(const BitArray& other) const
     {
         return false;
     }
-    for (std::uint32_t i = 0; i < UsedWords(); ++i)
+    for (uint32_t i = 0; i < UsedWords(); ++i)
     {
         if (Words()[i] & other.Words()[i])
         {
@@ -162,7 +160,7 @@ bool BitArray::Intersects(const BitArray& other) const
 
 bool BitArray::Any() const
 {
-    return std::any_of(Words(), Words() + UsedWords(), [](std::uint32_t word) { return word != 0; });
+    return std::any_of(Words(), Words() + UsedWords(), [](uint32_t word) { return word != 0; });
 }
 
 void BitArray::Reset()

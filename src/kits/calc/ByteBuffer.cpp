@@ -4,48 +4,48 @@
 #include <bit>
 #include <utility>
 
-bool ByteWriter::WriteLittleEndian(std::uint64_t value, int bytes)
+bool ByteWriter::WriteLittleEndian(uint64_t value, int bytes)
 {
     for (int i = 0; i < bytes; ++i)
     {
-        mTarget.push_back(static_cast<std::uint8_t>(value >> 8 * i));
+        mTarget.push_back(static_cast<uint8_t>(value >> 8 * i));
     }
     return true;
 }
 
-bool ByteWriter::WriteCount(std::size_t count)
+bool ByteWriter::WriteCount(size_t count)
 {
     const bool fits = count <= MaxCount;
-    WriteU32(fits ? static_cast<std::uint32_t>(count) : 0);
+    WriteU32(fits ? static_cast<uint32_t>(count) : 0);
     return fits;
 }
 
-bool ByteWriter::WriteU8(std::uint8_t value)
+bool ByteWriter::WriteU8(uint8_t value)
 {
     return WriteLittleEndian(value, 1);
 }
 
-bool ByteWriter::WriteU16(std::uint16_t value)
+bool ByteWriter::WriteU16(uint16_t value)
 {
     return WriteLittleEndian(value, 2);
 }
 
-bool ByteWriter::WriteU32(std::uint32_t value)
+bool ByteWriter::WriteU32(uint32_t value)
 {
     return WriteLittleEndian(value, 4);
 }
 
-bool ByteWriter::WriteU64(std::uint64_t value)
+bool ByteWriter::WriteU64(uint64_t value)
 {
     return WriteLittleEndian(value, 8);
 }
 
 bool ByteWriter::WriteFloat(float value)
 {
-    return WriteU32(std::bit_cast<std::uint32_t>(value));
+    return WriteU32(std::bit_cast<uint32_t>(value));
 }
 
-bool ByteWriter::WriteRaw(std::span<const std::uint8_t> bytes)
+bool ByteWriter::WriteRaw(std::span<const uint8_t> bytes)
 {
     mTarget.insert(mTarget.end(), bytes.begin(), bytes.end());
     return true;
@@ -53,18 +53,18 @@ bool ByteWriter::WriteRaw(std::span<const std::uint8_t> bytes)
 
 bool ByteWriter::WriteString(std::string_view text)
 {
-    return WriteBytes({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+    return WriteBytes({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
-bool ByteWriter::WriteBytes(std::span<const std::uint8_t> bytes)
+bool ByteWriter::WriteBytes(std::span<const uint8_t> bytes)
 {
     return WriteCount(bytes.size()) && WriteRaw(bytes);
 }
 
-bool ByteWriter::WriteU32List(std::span<const std::uint32_t> values)
+bool ByteWriter::WriteU32List(std::span<const uint32_t> values)
 {
     return WriteCount(values.size()) &&
-           std::all_of(values.begin(), values.end(), [this](std::uint32_t value) { return WriteU32(value); });
+           std::all_of(values.begin(), values.end(), [this](uint32_t value) { return WriteU32(value); });
 }
 
 bool ByteWriter::WriteStringList(std::span<const std::string> texts)
@@ -85,7 +85,7 @@ ByteBuffer::ByteBuffer() : ByteWriter(mBytes)
     mBytes.reserve(32767);
 }
 
-ByteReader::ByteReader(std::span<const std::uint8_t> bytes, std::size_t position)
+ByteReader::ByteReader(std::span<const uint8_t> bytes, size_t position)
     : mBytes(bytes), mPosition(std::min(position, bytes.size()))
 {}
 
@@ -95,20 +95,20 @@ template<class T> bool ByteReader::ReadLittleEndian(T& value)
     {
         return false;
     }
-    std::uint64_t read = 0;
-    for (std::size_t i = 0; i < sizeof(T); ++i)
+    uint64_t read = 0;
+    for (size_t i = 0; i < sizeof(T); ++i)
     {
-        read |= static_cast<std::uint64_t>(mBytes[mPosition + i]) << 8 * i;
+        read |= static_cast<uint64_t>(mBytes[mPosition + i]) << 8 * i;
     }
     value = static_cast<T>(read);
     mPosition += sizeof(T);
     return true;
 }
 
-bool ByteReader::ReadCount(std::size_t elementSize, std::size_t& count)
+bool ByteReader::ReadCount(size_t elementSize, size_t& count)
 {
-    std::uint32_t read = 0;
-    const std::size_t start = mPosition;
+    uint32_t read = 0;
+    const size_t start = mPosition;
     if (ReadU32(read) && read <= ByteWriter::MaxCount && read * elementSize <= GetRemaining())
     {
         count = read;
@@ -120,7 +120,7 @@ bool ByteReader::ReadCount(std::size_t elementSize, std::size_t& count)
 
 bool ByteReader::ReadBool(bool& value)
 {
-    std::uint8_t byte = 0;
+    uint8_t byte = 0;
     if (!ReadU8(byte))
     {
         return false;
@@ -129,29 +129,29 @@ bool ByteReader::ReadBool(bool& value)
     return true;
 }
 
-bool ByteReader::ReadU8(std::uint8_t& value)
+bool ByteReader::ReadU8(uint8_t& value)
 {
     return ReadLittleEndian(value);
 }
 
-bool ByteReader::ReadU16(std::uint16_t& value)
+bool ByteReader::ReadU16(uint16_t& value)
 {
     return ReadLittleEndian(value);
 }
 
-bool ByteReader::ReadU32(std::uint32_t& value)
+bool ByteReader::ReadU32(uint32_t& value)
 {
     return ReadLittleEndian(value);
 }
 
-bool ByteReader::ReadU64(std::uint64_t& value)
+bool ByteReader::ReadU64(uint64_t& value)
 {
     return ReadLittleEndian(value);
 }
 
 bool ByteReader::ReadFloat(float& value)
 {
-    std::uint32_t bits = 0;
+    uint32_t bits = 0;
     if (!ReadU32(bits))
     {
         return false;
@@ -160,20 +160,20 @@ bool ByteReader::ReadFloat(float& value)
     return true;
 }
 
-bool ByteReader::ReadRaw(std::span<std::uint8_t> bytes)
+bool ByteReader::ReadRaw(std::span<uint8_t> bytes)
 {
     if (GetRemaining() < bytes.size())
     {
         return false;
     }
-    std::copy_n(mBytes.begin() + static_cast<std::ptrdiff_t>(mPosition), bytes.size(), bytes.begin());
+    std::copy_n(mBytes.begin() + static_cast<ptrdiff_t>(mPosition), bytes.size(), bytes.begin());
     mPosition += bytes.size();
     return true;
 }
 
-bool ByteReader::ReadByte(std::uint32_t& value)
+bool ByteReader::ReadByte(uint32_t& value)
 {
-    std::uint8_t byte = 0;
+    uint8_t byte = 0;
     if (!ReadU8(byte))
     {
         return false;
@@ -184,7 +184,7 @@ bool ByteReader::ReadByte(std::uint32_t& value)
 
 bool ByteReader::ReadString(std::string& text)
 {
-    std::size_t count = 0;
+    size_t count = 0;
     if (!ReadCount(1, count))
     {
         return false;
@@ -196,7 +196,7 @@ bool ByteReader::ReadString(std::string& text)
 
 bool ByteReader::ReadBytes(ByteVector& bytes)
 {
-    std::size_t count = 0;
+    size_t count = 0;
     if (!ReadCount(1, count))
     {
         return false;
@@ -205,21 +205,21 @@ bool ByteReader::ReadBytes(ByteVector& bytes)
     return ReadRaw(bytes);
 }
 
-bool ByteReader::ReadU32List(std::vector<std::uint32_t>& values)
+bool ByteReader::ReadU32List(std::vector<uint32_t>& values)
 {
-    std::size_t count = 0;
+    size_t count = 0;
     if (!ReadCount(4, count))
     {
         return false;
     }
     values.resize(count);
-    return std::all_of(values.begin(), values.end(), [this](std::uint32_t& value) { return ReadU32(value); });
+    return std::all_of(values.begin(), values.end(), [this](uint32_t& value) { return ReadU32(value); });
 }
 
 bool ByteReader::ReadStringList(std::vector<std::string>& texts)
 {
-    const std::size_t start = mPosition;
-    std::size_t count = 0;
+    const size_t start = mPosition;
+    size_t count = 0;
     if (!ReadCount(4, count))
     {
         return false;
@@ -236,7 +236,7 @@ bool ByteReader::ReadStringList(std::vector<std::string>& texts)
 
 bool ByteReader::ReadWideString(std::u16string& text)
 {
-    std::size_t count = 0;
+    size_t count = 0;
     if (!ReadCount(2, count))
     {
         return false;
@@ -244,7 +244,7 @@ bool ByteReader::ReadWideString(std::u16string& text)
     text.resize(count);
     for (char16_t& unit : text)
     {
-        std::uint16_t read = 0;
+        uint16_t read = 0;
         ReadU16(read);
         unit = read;
     }

@@ -11,32 +11,32 @@
 /// The codec of every message between peers: fields one after the other, little-endian, without padding or
 /// tags. They are read back in the order in which they were written.
 
-using ByteVector = std::vector<std::uint8_t>;
+using ByteVector = std::vector<uint8_t>;
 
 /// Appends fields to a byte vector that it does not own.
 class ByteWriter
 {
 public:
     /// The most characters, bytes or elements that one counted field may hold.
-    static constexpr std::size_t MaxCount = 65535;
+    static constexpr size_t MaxCount = 65535;
 
     explicit ByteWriter(ByteVector& target) : mTarget(target) {}
 
     // Fixed widths. Always true, so that a message can be written as one chain of &&.
     bool WriteBool(bool value) { return WriteU8(value); }
-    bool WriteU8(std::uint8_t value);
-    bool WriteU16(std::uint16_t value);
-    bool WriteU32(std::uint32_t value);
-    bool WriteU64(std::uint64_t value);
+    bool WriteU8(uint8_t value);
+    bool WriteU16(uint16_t value);
+    bool WriteU32(uint32_t value);
+    bool WriteU64(uint64_t value);
     bool WriteFloat(float value);
 
     /// The bytes alone, for fields whose length the reader knows.
-    bool WriteRaw(std::span<const std::uint8_t> bytes);
+    bool WriteRaw(std::span<const uint8_t> bytes);
 
     // A 32-bit count, then the elements. Above MaxCount: an empty field and false.
     bool WriteString(std::string_view text);
-    bool WriteBytes(std::span<const std::uint8_t> bytes);
-    bool WriteU32List(std::span<const std::uint32_t> values);
+    bool WriteBytes(std::span<const uint8_t> bytes);
+    bool WriteU32List(std::span<const uint32_t> values);
     bool WriteStringList(std::span<const std::string> texts);
     bool WriteWideString(std::u16string_view text); // counted in units
 
@@ -44,8 +44,8 @@ public:
     template<class T> bool WriteList(const std::vector<T>& records);
 
 private:
-    bool WriteLittleEndian(std::uint64_t value, int bytes);
-    bool WriteCount(std::size_t count);
+    bool WriteLittleEndian(uint64_t value, int bytes);
+    bool WriteCount(size_t count);
 
     ByteVector& mTarget;
 };
@@ -69,29 +69,29 @@ class ByteReader
 {
 public:
     /// The bytes must outlive the reader.
-    explicit ByteReader(std::span<const std::uint8_t> bytes, std::size_t position = 0);
+    explicit ByteReader(std::span<const uint8_t> bytes, size_t position = 0);
     explicit ByteReader(const ByteBuffer& buffer) : ByteReader(buffer.GetBytes()) {}
 
-    std::size_t GetPosition() const { return mPosition; }
-    std::size_t GetRemaining() const { return mBytes.size() - mPosition; }
+    size_t GetPosition() const { return mPosition; }
+    size_t GetRemaining() const { return mBytes.size() - mPosition; }
 
     /// True for every byte but 0.
     bool ReadBool(bool& value);
-    bool ReadU8(std::uint8_t& value);
-    bool ReadU16(std::uint16_t& value);
-    bool ReadU32(std::uint32_t& value);
-    bool ReadU64(std::uint64_t& value);
+    bool ReadU8(uint8_t& value);
+    bool ReadU16(uint16_t& value);
+    bool ReadU32(uint32_t& value);
+    bool ReadU64(uint64_t& value);
     bool ReadFloat(float& value);
 
     /// Fills the whole of `bytes`.
-    bool ReadRaw(std::span<std::uint8_t> bytes);
+    bool ReadRaw(std::span<uint8_t> bytes);
 
     /// One byte, for small enumerations.
-    bool ReadByte(std::uint32_t& value);
+    bool ReadByte(uint32_t& value);
 
     bool ReadString(std::string& text);
     bool ReadBytes(ByteVector& bytes);
-    bool ReadU32List(std::vector<std::uint32_t>& values);
+    bool ReadU32List(std::vector<uint32_t>& values);
     bool ReadStringList(std::vector<std::string>& texts);
     bool ReadWideString(std::u16string& text);
 
@@ -103,10 +103,10 @@ private:
     template<class T> bool ReadLittleEndian(T& value);
 
     /// A count that the remaining bytes can hold.
-    bool ReadCount(std::size_t elementSize, std::size_t& count);
+    bool ReadCount(size_t elementSize, size_t& count);
 
-    std::span<const std::uint8_t> mBytes;
-    std::size_t mPosition;
+    std::span<const uint8_t> mBytes;
+    size_t mPosition;
 };
 
 template<class T> bool ByteWriter::WriteList(const std::vector<T>& records)
@@ -127,8 +127,8 @@ template<class T> bool ByteWriter::WriteList(const std::vector<T>& records)
 
 template<class T> bool ByteReader::ReadList(std::vector<T>& records)
 {
-    const std::size_t start = mPosition;
-    std::size_t count = 0;
+    const size_t start = mPosition;
+    size_t count = 0;
     if (!ReadCount(1, count))
     {
         return false;

@@ -252,8 +252,8 @@ bool Camera::ProjectBoxOutline(const OBBf& box, BoxOutline& out) const
 
     Vector3f corners[8];
     ComputeBoxCorners(box, corners);
-    out.count = static_cast<std::uint32_t>(silhouette.size());
-    for (std::uint32_t i = 0; i < out.count; ++i)
+    out.count = static_cast<uint32_t>(silhouette.size());
+    for (uint32_t i = 0; i < out.count; ++i)
     {
         WorldToScreenDepth(corners[silhouette[i] - '0'], out.points[i]);
     }
@@ -270,7 +270,7 @@ float Camera::ScreenCoverage(const Camera& camera, const OBBf& box)
 
     // to the unit screen, remembering at which borders the outline was cut
     bool left = false, right = false, top = false, bottom = false;
-    for (std::uint32_t i = 0; i < outline.count; ++i)
+    for (uint32_t i = 0; i < outline.count; ++i)
     {
         Vector3f& p = outline.points[i];
         p.x = (p.x + 1) / 2;
@@ -285,7 +285,7 @@ float Camera::ScreenCoverage(const Camera& camera, const OBBf& box)
 
     // from the first point, so that an outline pressed flat against a border has no area at all
     float area = 0;
-    for (std::uint32_t i = 1; i + 1 < outline.count; ++i)
+    for (uint32_t i = 1; i + 1 < outline.count; ++i)
     {
         const Vector3f a = outline.points[i] - outline.points[0],
                        b = outline.points[i + 1] - outline.points[0];

@@ -70,9 +70,7 @@ double Nearest(double x)
 /// x * 2^exponent, rounded once, for exponents between -2000 and 2000.
 double Scale(double x, int exponent)
 {
-    const auto power = [](int e) {
-        return std::bit_cast<double>(static_cast<std::uint64_t>(1023 + e) << 52);
-    };
+    const auto power = [](int e) { return std::bit_cast<double>(static_cast<uint64_t>(1023 + e) << 52); };
     const int half = exponent / 2;
     return x * power(half) * power(exponent - half);
 }

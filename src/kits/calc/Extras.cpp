@@ -15,8 +15,8 @@ using Math::Vector3f;
 void RungeKutta4Step(ODEDerivative& system, float t0, float t1, std::span<const float> state,
                      std::span<float> out)
 {
-    constexpr std::uint32_t inlineSize = 18; // a rigid body's state
-    const auto size = static_cast<std::uint32_t>(state.size());
+    constexpr uint32_t inlineSize = 18; // a rigid body's state
+    const auto size = static_cast<uint32_t>(state.size());
     const float step = t1 - t0, middle = t0 + step / 2;
 
     SmallArray<float, inlineSize> start, derivative, sum;
@@ -29,7 +29,7 @@ void RungeKutta4Step(ODEDerivative& system, float t0, float t1, std::span<const 
     // each evaluation moves the start by a share of its step and adds its weight to the sum
     const auto evaluate = [&](float time, std::span<const float> at, float share, float weight) {
         system.Evaluate(time, at, {derivative.begin(), size});
-        for (std::uint32_t i = 0; i < size; ++i)
+        for (uint32_t i = 0; i < size; ++i)
         {
             const float change = step * derivative[i];
             out[i] = start[i] + share * change;
@@ -66,7 +66,7 @@ double MathLog(float x)
 bool Vec3fList::Read(ByteReader& reader, std::vector<Vector3f>& list)
 {
     ByteReader ahead = reader;
-    std::uint32_t count = 0;
+    uint32_t count = 0;
     if (!ahead.ReadU32(count) || count > ahead.GetRemaining() / 12)
     {
         return false;
@@ -84,7 +84,7 @@ bool Vec3fList::Read(ByteReader& reader, std::vector<Vector3f>& list)
 
 void Vec3fList::Write(ByteWriter& writer, std::span<const Vector3f> list)
 {
-    writer.WriteU32(static_cast<std::uint32_t>(list.size()));
+    writer.WriteU32(static_cast<uint32_t>(list.size()));
     for (const Vector3f& v : list)
     {
         writer.WriteFloat(v.x);

@@ -148,17 +148,17 @@ bool Frustum::ContainsCube(const Vector3f (&corners)[8]) const
     });
 }
 
-bool Frustum::IntersectsBox(const Planef* planes, std::uint32_t count, const BoundingBox& box)
+bool Frustum::IntersectsBox(const Planef* planes, uint32_t count, const BoundingBox& box)
 {
     return std::all_of(planes, planes + count,
                        [&box](const Planef& plane) { return plane.BoxNotOutside(box); });
 }
 
-bool Frustum::IntersectsBoxInside(const Planef* planes, std::uint32_t count, const BoundingBox& box,
+bool Frustum::IntersectsBoxInside(const Planef* planes, uint32_t count, const BoundingBox& box,
                                   bool& fullyInside)
 {
     bool insideAll = true;
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         bool inside = false;
         if (!planes[i].ClassifyBox(box, inside))

@@ -19,7 +19,7 @@ namespace
 constexpr float Parallel = 1e-6f;
 
 /// The corner of a box that three selectors name.
-Vector3f Corner(const BoundingBox& box, const std::int32_t (&selectors)[3])
+Vector3f Corner(const BoundingBox& box, const int32_t (&selectors)[3])
 {
     return {selectors[0] ? box.max.x : box.min.x, selectors[1] ? box.max.y : box.min.y,
             selectors[2] ? box.max.z : box.min.z};
@@ -45,7 +45,7 @@ float Reach(const OBBf& box, const Vector3f& axis)
 }
 }
 
-bool Rect2i::Contains(std::int32_t x, std::int32_t y) const
+bool Rect2i::Contains(int32_t x, int32_t y) const
 {
     return xmin <= x && x <= xmax && ymin <= y && y <= ymax;
 }
@@ -55,7 +55,7 @@ bool Rect2i::Overlaps(const Rect2i& other) const
     return other.ymin <= ymax && other.ymax >= ymin && other.xmin <= xmax && other.xmax >= xmin;
 }
 
-void Rect2i::ExtendByPoint(std::int32_t x, std::int32_t y)
+void Rect2i::ExtendByPoint(int32_t x, int32_t y)
 {
     *this = {std::min(xmin, x), std::max(xmax, x), std::min(ymin, y), std::max(ymax, y)};
 }
@@ -105,10 +105,10 @@ BoundingBox BoundingBox::Empty()
     return {{FLT_MAX, FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX, -FLT_MAX}};
 }
 
-BoundingBox BoundingBox::FromPointList(const Vector3f* points, std::uint32_t count)
+BoundingBox BoundingBox::FromPointList(const Vector3f* points, uint32_t count)
 {
     BoundingBox box = Empty();
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         box.Merge({points[i], points[i]});
     }
@@ -272,7 +272,7 @@ bool IntersectSegmentObb2(const OBB2f& box, const Segment2f& segment, Vector2f& 
     return true;
 }
 
-bool IntersectRayRect(const Rect2f& rect, const Ray2f& ray, std::uint32_t& count, Vector2f (&points)[2])
+bool IntersectRayRect(const Rect2f& rect, const Ray2f& ray, uint32_t& count, Vector2f (&points)[2])
 {
     const Vector2f half{(rect.xmax - rect.xmin) / 2, (rect.ymax - rect.ymin) / 2};
     const Vector2f centre{rect.xmin + half.x, rect.ymin + half.y};

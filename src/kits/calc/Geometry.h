@@ -74,8 +74,7 @@ bool ClipSegment3D(const Math::Vector3f& origin, const Math::Vector3f& direction
 bool IntersectSegmentObb2(const OBB2f& box, const Segment2f& segment, Math::Vector2f& hit);
 
 /// One or two crossings of the border, in the order of the ray.
-bool IntersectRayRect(const Rect2f& rect, const Ray2f& ray, std::uint32_t& count,
-                      Math::Vector2f (&points)[2]);
+bool IntersectRayRect(const Rect2f& rect, const Ray2f& ray, uint32_t& count, Math::Vector2f (&points)[2]);
 
 /// t is where the segment enters, 0 when it starts inside.
 bool IntersectSegmentBox(const BoundingBox& box, const Segmentf& segment, float& t);

@@ -27,8 +27,8 @@ public:
         friend class HandleList;
 
         Record* mRecord = nullptr;
-        std::uint16_t mTag = 0;
-        std::uint16_t mSerial = 0; // comes round after 65,536 lives of the same record
+        uint16_t mTag = 0;
+        uint16_t mSerial = 0; // comes round after 65,536 lives of the same record
     };
 
     HandleList() = default;
@@ -55,21 +55,21 @@ public:
     /// Releases every record.
     void Clear();
 
-    std::size_t GetLiveCount() const { return mLiveCount; }
+    size_t GetLiveCount() const { return mLiveCount; }
 
     /// Live records and those kept for reuse.
-    std::size_t GetCreatedCount() const { return mCreatedCount; }
+    size_t GetCreatedCount() const { return mCreatedCount; }
 
     /// Calls visit(T&) for every live record, the newest first. It may release the one it is given.
     template<class F> void ForEach(F&& visit);
 
 private:
-    static constexpr std::uint16_t Live = 222, Released = 220;
+    static constexpr uint16_t Live = 222, Released = 220;
 
     struct Record
     {
-        std::uint16_t tag = Released;
-        std::uint16_t serial = 0;
+        uint16_t tag = Released;
+        uint16_t serial = 0;
         Record* next = nullptr;
         Record* previous = nullptr;
         alignas(T) std::byte storage[sizeof(T)];
@@ -85,8 +85,8 @@ private:
 
     Record* mFree = nullptr;
     Record* mLive = nullptr;
-    std::size_t mCreatedCount = 0;
-    std::size_t mLiveCount = 0;
+    size_t mCreatedCount = 0;
+    size_t mLiveCount = 0;
 };
 
 template<class T> HandleList<T>::~HandleList()

@@ -4,26 +4,26 @@
 
 namespace
 {
-using Table = std::array<std::array<std::uint32_t, 256>, 16>;
+using Table = std::array<std::array<uint32_t, 256>, 16>;
 
 /// Row 0 is the table of the reflected polynomial; row n moves a byte's share n more bytes onwards.
 constexpr Table MakeCrcTable()
 {
     Table table{};
-    for (std::uint32_t byte = 0; byte < 256; ++byte)
+    for (uint32_t byte = 0; byte < 256; ++byte)
     {
-        std::uint32_t value = byte;
+        uint32_t value = byte;
         for (int bit = 0; bit < 8; ++bit)
         {
             value = value >> 1 ^ (value & 1 ? 0xEDB88320u : 0);
         }
         table[0][byte] = value;
     }
-    for (std::size_t row = 1; row < table.size(); ++row)
+    for (size_t row = 1; row < table.size(); ++row)
     {
-        for (std::size_t byte = 0; byte < 256; ++byte)
+        for (size_t byte = 0; byte < 256; ++byte)
         {
-            const std::uint32_t before = table[row - 1][byte];
+            const uint32_t before = table[row - 1][byte];
             table[row][byte] = before >> 8 ^ table[0][before & 255];
         }
     }
@@ -32,19 +32,19 @@ constexpr Table MakeCrcTable()
 
 constexpr Table CrcTable = MakeCrcTable();
 
-std::uint32_t LittleEndian32(const unsigned char* bytes)
+uint32_t LittleEndian32(const unsigned char* bytes)
 {
-    return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<std::uint32_t>(bytes[3]) << 24;
+    return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<uint32_t>(bytes[3]) << 24;
 }
 
 /// The share of four bytes that stand `after` bytes before the end of their block.
-std::uint32_t CrcOfWord(std::uint32_t word, std::size_t after)
+uint32_t CrcOfWord(uint32_t word, size_t after)
 {
     return CrcTable[after + 3][word & 255] ^ CrcTable[after + 2][word >> 8 & 255] ^
            CrcTable[after + 1][word >> 16 & 255] ^ CrcTable[after][word >> 24];
 }
 
-void MixLookup2(std::uint32_t& a, std::uint32_t& b, std::uint32_t& c)
+void MixLookup2(uint32_t& a, uint32_t& b, uint32_t& c)
 {
     a = (a - b - c) ^ c >> 13;
     b = (b - c - a) ^ a << 8;
@@ -58,21 +58,21 @@ void MixLookup2(std::uint32_t& a, std::uint32_t& b, std::uint32_t& c)
 }
 }
 
-std::uint32_t HashDjb2(std::string_view text)
+uint32_t HashDjb2(std::string_view text)
 {
-    std::uint32_t hash = 5381;
+    uint32_t hash = 5381;
     for (const char character : text)
     {
-        hash = hash * 33 + static_cast<std::uint32_t>(static_cast<signed char>(character));
+        hash = hash * 33 + static_cast<uint32_t>(static_cast<signed char>(character));
     }
     return hash;
 }
 
-std::uint32_t HashLookup2(const void* bytes, std::size_t length)
+uint32_t HashLookup2(const void* bytes, size_t length)
 {
     const auto* next = static_cast<const unsigned char*>(bytes);
-    std::uint32_t a = 0x9E3779B9, b = 0x9E3779B9, c = 0;
-    std::size_t left = length;
+    uint32_t a = 0x9E3779B9, b = 0x9E3779B9, c = 0;
+    size_t left = length;
     for (; left >= 12; left -= 12, next += 12)
     {
         a += LittleEndian32(next);
@@ -82,24 +82,24 @@ std::uint32_t HashLookup2(const void* bytes, std::size_t length)
     }
 
     unsigned char rest[12] = {};
-    for (std::size_t i = 0; i < left; ++i)
+    for (size_t i = 0; i < left; ++i)
     {
         rest[i] = next[i];
     }
     a += LittleEndian32(rest);
     b += LittleEndian32(rest + 4);
     // the lowest byte of c belongs to the length
-    c += static_cast<std::uint32_t>(length) + (LittleEndian32(rest + 8) << 8);
+    c += static_cast<uint32_t>(length) + (LittleEndian32(rest + 8) << 8);
     MixLookup2(a, b, c);
     return c;
 }
 
-std::uint32_t HashLookup2String(std::string_view text)
+uint32_t HashLookup2String(std::string_view text)
 {
     return HashLookup2(text.data(), text.size());
 }
 
-std::uint32_t Crc32Update(std::uint32_t crc, const void* bytes, std::size_t length)
+uint32_t Crc32Update(uint32_t crc, const void* bytes, size_t length)
 {
     if (!bytes)
     {
@@ -119,8 +119,8 @@ std::uint32_t Crc32Update(std::uint32_t crc, const void* bytes, std::size_t leng
     return ~crc;
 }
 
-void Crc32State::Add(const void* bytes, std::size_t size)
+void Crc32State::Add(const void* bytes, size_t size)
 {
     crc = Crc32Update(crc, bytes, size);
-    length += static_cast<std::uint32_t>(size);
+    length += static_cast<uint32_t>(size);
 }

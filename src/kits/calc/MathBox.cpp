@@ -9,13 +9,13 @@ namespace MathBox
 {
 namespace
 {
-constexpr std::uint64_t ExpectedDigest = 0x15f971f2864dc897u;
+constexpr uint64_t ExpectedDigest = 0x15f971f2864dc897u;
 
 /// Even steps through a range, the same doubles on every machine.
 class Steps
 {
 public:
-    explicit Steps(std::uint64_t seed) : mState(seed) {}
+    explicit Steps(uint64_t seed) : mState(seed) {}
 
     double Next(double from, double to)
     {
@@ -24,15 +24,15 @@ public:
     }
 
 private:
-    std::uint64_t mState;
+    uint64_t mState;
 };
 }
 
-std::uint64_t ExactFunctionsDigest()
+uint64_t ExactFunctionsDigest()
 {
-    std::uint64_t digest = 14695981039346656037u;
+    uint64_t digest = 14695981039346656037u;
     const auto add = [&digest](double value) {
-        digest = (digest ^ std::bit_cast<std::uint64_t>(value)) * 1099511628211u;
+        digest = (digest ^ std::bit_cast<uint64_t>(value)) * 1099511628211u;
         digest ^= digest >> 32;
     };
     Steps steps(1);

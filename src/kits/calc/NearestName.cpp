@@ -7,22 +7,26 @@
 
 namespace
 {
-constexpr std::size_t LongestName = 200;
+constexpr size_t LongestName = 200;
 
 /// Letters that are missing, too many or wrong, and neighbours that have changed places.
-std::size_t CountErrors(std::string_view a, std::string_view b)
+size_t CountErrors(std::string_view a, std::string_view b)
 {
-    std::vector<std::size_t> before(b.size() + 1), last(b.size() + 1), row(b.size() + 1);
-    for (std::size_t j = 0; j <= b.size(); ++j)
+    std::vector<size_t> before(b.size() + 1), last(b.size() + 1), row(b.size() + 1);
+    for (size_t j = 0; j <= b.size(); ++j)
+    {
         last[j] = j;
-    for (std::size_t i = 1; i <= a.size(); ++i)
+    }
+    for (size_t i = 1; i <= a.size(); ++i)
     {
         row[0] = i;
-        for (std::size_t j = 1; j <= b.size(); ++j)
+        for (size_t j = 1; j <= b.size(); ++j)
         {
             row[j] = std::min({last[j] + 1, row[j - 1] + 1, last[j - 1] + (a[i - 1] != b[j - 1])});
             if (i > 1 && j > 1 && a[i - 1] == b[j - 2] && a[i - 2] == b[j - 1])
+            {
                 row[j] = std::min(row[j], before[j - 2] + 1);
+            }
         }
         before.swap(last);
         last.swap(row);
@@ -40,11 +44,13 @@ void NearestName::Offer(std::string_view name)
     const std::string lower = ToLowerAscii(name.substr(0, LongestName));
     // "rifle" for "weapon\rifle"
     const bool lacksFolder = lower.ends_with("\\" + mMisspelt) || lower.ends_with("/" + mMisspelt);
-    const std::size_t lengths =
+    const size_t lengths =
         std::max(lower.size(), mMisspelt.size()) - std::min(lower.size(), mMisspelt.size());
     if (!lacksFolder && lengths >= mErrors)
+    {
         return;
-    const std::size_t errors = lacksFolder ? 1 : CountErrors(mMisspelt, lower);
+    }
+    const size_t errors = lacksFolder ? 1 : CountErrors(mMisspelt, lower);
     if (errors < mErrors)
     {
         mErrors = errors;

@@ -18,5 +18,5 @@ public:
 
 private:
     std::string mMisspelt, mNearest;
-    std::size_t mErrors; // of the nearest one
+    size_t mErrors; // of the nearest one
 };

@@ -58,7 +58,7 @@ struct Edge
 constexpr Edge Edges[] = {{0, {0, 1}, 1, 2}, {2, {0, -1}, 3, 0}, {1, {1, 0}, 0, 1}, {3, {-1, 0}, 2, 3}};
 }
 
-int BuildFan(const Patch& patch, const HeightFieldLayout& field, std::uint32_t quadrants,
+int BuildFan(const Patch& patch, const HeightFieldLayout& field, uint32_t quadrants,
              Trianglef (&triangles)[8])
 {
     const int halfSize = patch.level < 31 ? static_cast<int>(field.width >> (patch.level + 1)) : 0;

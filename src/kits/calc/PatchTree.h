@@ -7,7 +7,7 @@
 /// A grid of heights around the origin, by its measures alone.
 struct HeightFieldLayout
 {
-    std::uint32_t width, height; // in grid points
+    uint32_t width, height; // in grid points
     float cellSize;
 
     /// Ground position (x, z) of a grid point.
@@ -18,7 +18,7 @@ namespace TerrainTriangle
 {
 struct Vertex
 {
-    std::int32_t gridX, gridZ;
+    int32_t gridX, gridZ;
     float height;
 };
 
@@ -34,19 +34,19 @@ namespace PatchTree
 {
 struct Patch
 {
-    std::int32_t centreX, centreZ; // in grid points
-    std::uint8_t level;            // 0 at the root, larger in every child
-    std::uint8_t splitEdges;       // bits 0 to 3: the edge towards +z, +x, -z, -x has a vertex in its middle
-    float heights[9];              // at centre + half size * (dx, dz): element 3 * (dx + 1) + dz + 1
-    MathPrim::Rect2f bounds;       // on the ground, x and z
-    const Patch* children[4];      // null where there is none
+    int32_t centreX, centreZ; // in grid points
+    uint8_t level;            // 0 at the root, larger in every child
+    uint8_t splitEdges;       // bits 0 to 3: the edge towards +z, +x, -z, -x has a vertex in its middle
+    float heights[9];         // at centre + half size * (dx, dz): element 3 * (dx + 1) + dz + 1
+    MathPrim::Rect2f bounds;  // on the ground, x and z
+    const Patch* children[4]; // null where there is none
 };
 
 // Quarters of a patch, by their corner: (+x, -z), (+x, +z), (-x, +z), (-x, -z).
-inline constexpr std::uint32_t AllQuadrants = 15;
+inline constexpr uint32_t AllQuadrants = 15;
 
 /// The result is the number of triangles. Halves of split edges outside the quadrants are left out.
-int BuildFan(const Patch& patch, const HeightFieldLayout& field, std::uint32_t quadrants,
+int BuildFan(const Patch& patch, const HeightFieldLayout& field, uint32_t quadrants,
              MathPrim::Trianglef (&triangles)[8]);
 
 /// Border included, whichever way round the triangle is given.

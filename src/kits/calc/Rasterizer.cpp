@@ -24,9 +24,9 @@ double EdgeAt(const RasterVertex& top, const RasterVertex& bottom, double y)
 }
 
 /// The first whole number from a limit on, kept within [least, most].
-std::int64_t FirstFrom(double limit, std::int64_t least, std::int64_t most)
+int64_t FirstFrom(double limit, int64_t least, int64_t most)
 {
-    return static_cast<std::int64_t>(
+    return static_cast<int64_t>(
         std::clamp(std::ceil(limit), static_cast<double>(least), static_cast<double>(most)));
 }
 }
@@ -56,8 +56,8 @@ void Rasterizer::RasterizeTriangle(const RasterVertex (&v)[3])
     const RasterVertex &top = v[order[0]], &middle = v[order[1]], &bottom = v[order[2]];
     const bool middleIsRight = order[1] == (order[0] + 1) % 3;
 
-    const std::int64_t lastRow = FirstFrom(bottom.y, yMin, std::int64_t(yMax) + 1);
-    for (std::int64_t y = FirstFrom(top.y, yMin, std::int64_t(yMax) + 1); y < lastRow; ++y)
+    const int64_t lastRow = FirstFrom(bottom.y, yMin, int64_t(yMax) + 1);
+    for (int64_t y = FirstFrom(top.y, yMin, int64_t(yMax) + 1); y < lastRow; ++y)
     {
         const double row = static_cast<double>(y);
         double left = EdgeAt(top, bottom, row);
@@ -66,20 +66,20 @@ void Rasterizer::RasterizeTriangle(const RasterVertex (&v)[3])
         {
             std::swap(left, right);
         }
-        const std::int64_t end = FirstFrom(right, xMin, std::int64_t(xMax) + 1);
-        for (std::int64_t x = FirstFrom(left, xMin, std::int64_t(xMax) + 1); x < end; ++x)
+        const int64_t end = FirstFrom(right, xMin, int64_t(xMax) + 1);
+        for (int64_t x = FirstFrom(left, xMin, int64_t(xMax) + 1); x < end; ++x)
         {
             const double column = static_cast<double>(x), w = 1 / q.At(column, row);
-            Plot(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y),
-                 static_cast<float>(a.At(column, row) * w), static_cast<float>(b.At(column, row) * w));
+            Plot(static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<float>(a.At(column, row) * w),
+                 static_cast<float>(b.At(column, row) * w));
         }
     }
 }
 
-void BitGrid::Resize(std::uint32_t width, std::uint32_t height)
+void BitGrid::Resize(uint32_t width, uint32_t height)
 {
     mWidth = width;
     mHeight = height;
-    mWords.assign(std::size_t(GetWordsPerRow()) * height, 0);
+    mWords.assign(size_t(GetWordsPerRow()) * height, 0);
 }
 }

@@ -24,10 +24,10 @@ public:
     void RasterizeTriangle(const RasterVertex (&triangle)[3]);
 
     // Cells at the border are inside. Empty at first.
-    std::int32_t xMin = INT32_MAX, xMax = INT32_MIN, yMin = INT32_MAX, yMax = INT32_MIN;
+    int32_t xMin = INT32_MAX, xMax = INT32_MIN, yMin = INT32_MAX, yMax = INT32_MIN;
 
 protected:
-    virtual void Plot(std::int32_t x, std::int32_t y, float a, float b) = 0;
+    virtual void Plot(int32_t x, int32_t y, float a, float b) = 0;
 };
 
 /// One bit for each cell of a grid.
@@ -35,18 +35,18 @@ class BitGrid
 {
 public:
     /// All bits clear.
-    void Resize(std::uint32_t width, std::uint32_t height);
+    void Resize(uint32_t width, uint32_t height);
 
-    std::uint32_t GetWidth() const { return mWidth; }
-    std::uint32_t GetHeight() const { return mHeight; }
+    uint32_t GetWidth() const { return mWidth; }
+    uint32_t GetHeight() const { return mHeight; }
 
     // Row by row, each from a new word on; the lowest bit comes first.
-    std::uint32_t GetWordsPerRow() const { return mWidth / 32 + (mWidth % 32 != 0); }
-    std::vector<std::uint32_t>& GetWords() { return mWords; }
-    const std::vector<std::uint32_t>& GetWords() const { return mWords; }
+    uint32_t GetWordsPerRow() const { return mWidth / 32 + (mWidth % 32 != 0); }
+    std::vector<uint32_t>& GetWords() { return mWords; }
+    const std::vector<uint32_t>& GetWords() const { return mWords; }
 
 private:
-    std::uint32_t mWidth = 0, mHeight = 0;
-    std::vector<std::uint32_t> mWords;
+    uint32_t mWidth = 0, mHeight = 0;
+    std::vector<uint32_t> mWords;
 };
 }

@@ -2,23 +2,23 @@
 
 #include <algorithm>
 
-SkylinePacker::SkylinePacker(std::uint32_t width, std::uint32_t height)
-    : mWidth(width), mRowFill(height), mFreeArea(std::uint64_t(width) * height)
+SkylinePacker::SkylinePacker(uint32_t width, uint32_t height)
+    : mWidth(width), mRowFill(height), mFreeArea(uint64_t(width) * height)
 {}
 
-bool SkylinePacker::Allocate(std::uint32_t width, std::uint32_t height, std::uint32_t& x, std::uint32_t& y)
+bool SkylinePacker::Allocate(uint32_t width, uint32_t height, uint32_t& x, uint32_t& y)
 {
-    if (width > mWidth || height > GetHeight() || std::uint64_t(width) * height > mFreeArea)
+    if (width > mWidth || height > GetHeight() || uint64_t(width) * height > mFreeArea)
     {
         return false;
     }
 
     // the run of rows whose fullest row is filled least; the first one among equals
-    std::uint32_t bestX = mWidth, bestY = 0;
-    for (std::uint32_t row = 0; row <= GetHeight() - height; ++row)
+    uint32_t bestX = mWidth, bestY = 0;
+    for (uint32_t row = 0; row <= GetHeight() - height; ++row)
     {
-        std::uint32_t fill = 0;
-        for (std::uint32_t i = row; i < row + height && fill < bestX; ++i)
+        uint32_t fill = 0;
+        for (uint32_t i = row; i < row + height && fill < bestX; ++i)
         {
             fill = std::max(fill, mRowFill[i]);
         }
@@ -33,8 +33,8 @@ bool SkylinePacker::Allocate(std::uint32_t width, std::uint32_t height, std::uin
         return false;
     }
 
-    const std::uint32_t right = bestX + width;
-    for (std::uint32_t i = bestY; i < bestY + height; ++i)
+    const uint32_t right = bestX + width;
+    for (uint32_t i = bestY; i < bestY + height; ++i)
     {
         mFreeArea -= right - mRowFill[i];
         mRowFill[i] = right;

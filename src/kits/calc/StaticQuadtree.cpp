@@ -12,7 +12,7 @@ using MathPrim::BoundingBox;
 
 namespace MathCollision
 {
-Proxy::Proxy(std::uintptr_t user) : mUser(user)
+Proxy::Proxy(uintptr_t user) : mUser(user)
 {
     Proxy::SetBounds({{-1, -1, -1}, {1, 2, 3}});
 }
@@ -34,7 +34,7 @@ constexpr int MaxLevels = 10;
 struct PlanesTest
 {
     const MathPrim::Planef* planes;
-    std::uint32_t count;
+    uint32_t count;
 
     bool operator()(const BoundingBox& box, bool& inside) const
     {
@@ -58,7 +58,7 @@ struct RayTest
 class alignas(64) StaticQuadtree::Item : public Proxy
 {
 public:
-    Item(StaticQuadtree& owner, std::uintptr_t user) : Proxy(user), tree(&owner) {}
+    Item(StaticQuadtree& owner, uintptr_t user) : Proxy(user), tree(&owner) {}
 
     ~Item() override
     {
@@ -105,7 +105,7 @@ int StaticQuadtree::Axis::CellAt(float coordinate) const
 StaticQuadtree::StaticQuadtree(float extentX, float extentZ, float cellSize)
     : mX(extentX, cellSize), mZ(extentZ, cellSize), mOverflow{nullptr, FLT_MAX, -FLT_MAX}
 {
-    mLevels.resize(static_cast<std::size_t>(std::max(mX.levels, mZ.levels)) + 1);
+    mLevels.resize(static_cast<size_t>(std::max(mX.levels, mZ.levels)) + 1);
     for (int level = 0; level < static_cast<int>(mLevels.size()); ++level)
     {
         const int cells = CellsAcross(mX, level) * CellsAcross(mZ, level);
@@ -144,7 +144,7 @@ StaticQuadtree::Cell& StaticQuadtree::CellOf(int level, int x, int z)
     return mLevels[level][z * CellsAcross(mX, level) + x];
 }
 
-std::unique_ptr<Proxy> StaticQuadtree::CreateProxy(std::uintptr_t user)
+std::unique_ptr<Proxy> StaticQuadtree::CreateProxy(uintptr_t user)
 {
     auto item = std::make_unique<Item>(*this, user);
     ++mStatistics.proxies;
@@ -175,7 +175,7 @@ StaticQuadtree::Cell& StaticQuadtree::MakeRoom(const BoundingBox& box)
     mZ.reachMax = std::max(mZ.reachMax, box.max.z);
 
     // the bits in which both corners differ tell how many levels above the finest they share a cell
-    const auto differing = static_cast<std::uint32_t>(std::max(x0 ^ x1, z0 ^ z1));
+    const auto differing = static_cast<uint32_t>(std::max(x0 ^ x1, z0 ^ z1));
     const int above = std::bit_width(differing);
     const int finest = static_cast<int>(mLevels.size()) - 1;
     for (int shift = above; shift <= finest && widen(CellOf(finest - shift, x0 >> shift, z0 >> shift));
@@ -232,7 +232,7 @@ BoundingBox StaticQuadtree::CellBox(const Cell& cell, int level, int x, int z) c
     return box;
 }
 
-void StaticQuadtree::QuerySphere(const MathPrim::Spheref& sphere, std::uint32_t mask, Results& results)
+void StaticQuadtree::QuerySphere(const MathPrim::Spheref& sphere, uint32_t mask, Results& results)
 {
     ++mStatistics.sphereQueries;
     const auto visit = [&](const Cell& cell) {
@@ -267,8 +267,7 @@ void StaticQuadtree::QuerySphere(const MathPrim::Spheref& sphere, std::uint32_t 
     }
 }
 
-template<class Test>
-void StaticQuadtree::Query(const Test& test, std::uint32_t mask, const Found& found) const
+template<class Test> void StaticQuadtree::Query(const Test& test, uint32_t mask, const Found& found) const
 {
     for (const Item* item = mOverflow.first; item; item = item->next)
     {
@@ -282,7 +281,7 @@ void StaticQuadtree::Query(const Test& test, std::uint32_t mask, const Found& fo
 }
 
 template<class Test>
-void StaticQuadtree::QueryCell(const Test& test, std::uint32_t mask, int level, int x, int z, bool inside,
+void StaticQuadtree::QueryCell(const Test& test, uint32_t mask, int level, int x, int z, bool inside,
                                const Found& found) const
 {
     const Cell& cell = CellOf(level, x, z);
@@ -315,25 +314,24 @@ void StaticQuadtree::QueryCell(const Test& test, std::uint32_t mask, int level, 
     }
 }
 
-void StaticQuadtree::QueryPlanes(const MathPrim::Planef* planes, std::uint32_t count, std::uint32_t mask,
+void StaticQuadtree::QueryPlanes(const MathPrim::Planef* planes, uint32_t count, uint32_t mask,
                                  Results& results) const
 {
     Query(PlanesTest{planes, count}, mask, {results, results});
 }
 
-void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask,
-                                  Results& results) const
+void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, uint32_t mask, Results& results) const
 {
     QueryPlanes(frustum.planes, 5, mask, results);
 }
 
-void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask, Results& touching,
+void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, uint32_t mask, Results& touching,
                                   Results& inside) const
 {
     Query(PlanesTest{frustum.planes, 5}, mask, {touching, inside});
 }
 
-void StaticQuadtree::QueryRay(const MathPrim::Rayf& ray, std::uint32_t mask, Results& results) const
+void StaticQuadtree::QueryRay(const MathPrim::Rayf& ray, uint32_t mask, Results& results) const
 {
     Query(RayTest{ray}, mask, {results, results});
 }

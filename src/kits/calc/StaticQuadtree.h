@@ -17,24 +17,24 @@ namespace MathCollision
 class Proxy
 {
 public:
-    explicit Proxy(std::uintptr_t user);
+    explicit Proxy(uintptr_t user);
     virtual ~Proxy();
     Proxy(const Proxy&) = delete;
     Proxy& operator=(const Proxy&) = delete;
 
     virtual void SetBounds(const MathPrim::BoundingBox& box);
 
-    std::uintptr_t GetUser() const { return mUser; }
+    uintptr_t GetUser() const { return mUser; }
     const MathPrim::BoundingBox& GetBounds() const { return mBox; }
 
     /// A query finds the proxy only when both masks share a bit. All are set at first.
-    void SetMask(std::uint32_t mask) { mMask = mask; }
-    std::uint32_t GetMask() const { return mMask; }
+    void SetMask(uint32_t mask) { mMask = mask; }
+    uint32_t GetMask() const { return mMask; }
 
 private:
-    std::uintptr_t mUser;
+    uintptr_t mUser;
     MathPrim::BoundingBox mBox;
-    std::uint32_t mMask = ~0u;
+    uint32_t mMask = ~0u;
 };
 
 namespace Internal
@@ -54,8 +54,8 @@ class StaticQuadtree
 public:
     struct Statistics
     {
-        std::uint32_t cells = 0, proxies = 0;
-        std::uint32_t sphereQueries = 0, tested = 0, accepted = 0; // by sphere queries
+        uint32_t cells = 0, proxies = 0;
+        uint32_t sphereQueries = 0, tested = 0, accepted = 0; // by sphere queries
     };
 
     /// The ground runs from -extent/2 to extent/2. The number of cells is rounded up to a power of two.
@@ -65,18 +65,17 @@ public:
     StaticQuadtree& operator=(const StaticQuadtree&) = delete;
 
     /// Found by queries until destroyed. Its bounds are its owner's to set.
-    std::unique_ptr<Proxy> CreateProxy(std::uintptr_t user);
+    std::unique_ptr<Proxy> CreateProxy(uintptr_t user);
 
     // Append the user values of all that lie inside or touch, those filed last first within a cell.
-    using Results = std::vector<std::uintptr_t>;
-    void QuerySphere(const MathPrim::Spheref& sphere, std::uint32_t mask, Results& results);
-    void QueryPlanes(const MathPrim::Planef* planes, std::uint32_t count, std::uint32_t mask,
-                     Results& results) const;
-    void QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask, Results& results) const;
-    void QueryRay(const MathPrim::Rayf& ray, std::uint32_t mask, Results& results) const;
+    using Results = std::vector<uintptr_t>;
+    void QuerySphere(const MathPrim::Spheref& sphere, uint32_t mask, Results& results);
+    void QueryPlanes(const MathPrim::Planef* planes, uint32_t count, uint32_t mask, Results& results) const;
+    void QueryFrustum(const MathPrim::Frustum& frustum, uint32_t mask, Results& results) const;
+    void QueryRay(const MathPrim::Rayf& ray, uint32_t mask, Results& results) const;
 
     /// Keeps apart what lies wholly inside.
-    void QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask, Results& touching,
+    void QueryFrustum(const MathPrim::Frustum& frustum, uint32_t mask, Results& touching,
                       Results& inside) const;
 
     const Statistics& GetStatistics() const { return mStatistics; }
@@ -102,9 +101,9 @@ private:
     };
 
     /// What a query asks of a box. Inside: the box and all in it lie wholly within.
-    template<class Test> void Query(const Test& test, std::uint32_t mask, const Found& found) const;
+    template<class Test> void Query(const Test& test, uint32_t mask, const Found& found) const;
     template<class Test>
-    void QueryCell(const Test& test, std::uint32_t mask, int level, int x, int z, bool inside,
+    void QueryCell(const Test& test, uint32_t mask, int level, int x, int z, bool inside,
                    const Found& found) const;
 
     Cell& MakeRoom(const MathPrim::BoundingBox& box);

@@ -37,12 +37,12 @@ std::string ToUtf8(std::u16string_view wide)
     return Fault::ToNarrow(wide);
 }
 
-bool WideToUtf8Buffer(const char16_t* wide, char* buffer, std::size_t size)
+bool WideToUtf8Buffer(const char16_t* wide, char* buffer, size_t size)
 {
     return Fault::ToNarrow(wide ? wide : u"", buffer, size);
 }
 
-bool Utf8ToWideBuffer(const char* utf8, char16_t* buffer, std::size_t size)
+bool Utf8ToWideBuffer(const char* utf8, char16_t* buffer, size_t size)
 {
     return Fault::ToWide(utf8 ? utf8 : "", buffer, size);
 }
@@ -92,7 +92,7 @@ bool StrEqualNoCase(std::string_view a, std::string_view b)
     return std::ranges::equal(a, b, [](char x, char y) { return ToLowerAscii(x) == ToLowerAscii(y); });
 }
 
-void CopyText(char* buffer, std::size_t size, std::string_view text)
+void CopyText(char* buffer, size_t size, std::string_view text)
 {
     text = text.substr(0, text.find('\0'));
     if (text.size() >= size)

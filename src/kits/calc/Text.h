@@ -45,8 +45,8 @@ std::string ToUtf8(std::u16string_view wide);
 
 /// Into a buffer whose size counts the ending zero. False when the text was cut, between whole characters. A
 /// null text is an empty one.
-bool WideToUtf8Buffer(const char16_t* wide, char* buffer, std::size_t size);
-bool Utf8ToWideBuffer(const char* utf8, char16_t* buffer, std::size_t size);
+bool WideToUtf8Buffer(const char16_t* wide, char* buffer, size_t size);
+bool Utf8ToWideBuffer(const char* utf8, char16_t* buffer, size_t size);
 
 // Only the space character counts, no tabs or line breaks.
 std::u16string TrimTrailingSpaces(std::u16string_view text);
@@ -65,7 +65,7 @@ std::string ToLowerAscii(std::string_view text);
 bool StrEqualNoCase(std::string_view a, std::string_view b);
 
 /// Copies into a fixed buffer, cut between whole characters and always ended.
-void CopyText(char* buffer, std::size_t size, std::string_view text);
+void CopyText(char* buffer, size_t size, std::string_view text);
 
 inline void CopyName32(char (&buffer)[33], std::string_view name)
 {

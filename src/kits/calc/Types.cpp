@@ -10,14 +10,14 @@ namespace MathPrim
 namespace
 {
 /// 1.0 gives 255 and each value below gets an equal share of the range.
-std::uint32_t ToByte(float channel)
+uint32_t ToByte(float channel)
 {
     const float scaled = channel * 255.99f;
     // written so that not-a-number gives 0
-    return scaled > 0 ? static_cast<std::uint32_t>(std::min(scaled, 255.0f)) : 0;
+    return scaled > 0 ? static_cast<uint32_t>(std::min(scaled, 255.0f)) : 0;
 }
 
-PackedColour Pack(std::uint32_t r, std::uint32_t g, std::uint32_t b, std::uint32_t a)
+PackedColour Pack(uint32_t r, uint32_t g, uint32_t b, uint32_t a)
 {
     return a << 24 | r << 16 | g << 8 | b;
 }
@@ -78,9 +78,7 @@ PackedColour Colour::LerpPacked(PackedColour from, PackedColour to, float t)
 {
     const Colour mixed = Lerp(Widen(from), Widen(to), t);
     // one byte each, also for a t outside its range
-    const auto byte = [](float channel) {
-        return static_cast<std::uint32_t>(std::clamp(channel, 0.0f, 255.0f));
-    };
+    const auto byte = [](float channel) { return static_cast<uint32_t>(std::clamp(channel, 0.0f, 255.0f)); };
     return Pack(byte(mixed.r), byte(mixed.g), byte(mixed.b), byte(mixed.a));
 }
 }

@@ -56,7 +56,7 @@ float FastInvSqrt(float x)
     // each step is rounded once, at its end
     const auto improve = [half](double y) { return static_cast<float>(y * (1.5 - half * y * y)); };
     // halving the exponent gives a first guess
-    return improve(improve(std::bit_cast<float>(0x5F3759DF - (std::bit_cast<std::int32_t>(x) >> 1))));
+    return improve(improve(std::bit_cast<float>(0x5F3759DF - (std::bit_cast<int32_t>(x) >> 1))));
 }
 }
 
@@ -186,7 +186,7 @@ bool IsValidFloat(float value, int checks)
            !(checks & FloatCheckNormal && size > 0 && size < FLT_MIN);
 }
 
-bool IsValidFloatArray(const float* values, std::size_t count, int checks)
+bool IsValidFloatArray(const float* values, size_t count, int checks)
 {
     return std::all_of(values, values + count, [checks](float value) { return IsValidFloat(value, checks); });
 }

@@ -256,7 +256,7 @@ enum FloatCheck
 
 /// Never true for not-a-number.
 bool IsValidFloat(float value, int checks);
-bool IsValidFloatArray(const float* values, std::size_t count, int checks);
+bool IsValidFloatArray(const float* values, size_t count, int checks);
 
 /// Into [0, 2 pi).
 float WrapAngle(float angle);

@@ -8,9 +8,9 @@
 
 namespace
 {
-constexpr std::uint32_t ChunkId = dbChannel("BVOL");
-constexpr std::uint32_t ChunkVersion = 1;
-constexpr std::size_t BoxFloats = sizeof(MathPrim::OBBf) / sizeof(float); // centre, half extents, axes
+constexpr uint32_t ChunkId = dbChannel("BVOL");
+constexpr uint32_t ChunkVersion = 1;
+constexpr size_t BoxFloats = sizeof(MathPrim::OBBf) / sizeof(float); // centre, half extents, axes
 } // namespace
 
 void BoundVolume::Clear()
@@ -41,7 +41,7 @@ const MathPrim::Spheref& BoundVolume::GetSphere() const
     return mSphere;
 }
 
-void BoundVolume::Build(const Math::Vector3f* points, std::size_t count, std::size_t stride)
+void BoundVolume::Build(const Math::Vector3f* points, size_t count, size_t stride)
 {
     if (count == 0)
     {
@@ -51,7 +51,7 @@ void BoundVolume::Build(const Math::Vector3f* points, std::size_t count, std::si
     Math::Vector3f low = *points;
     Math::Vector3f high = *points;
     const auto* bytes = reinterpret_cast<const unsigned char*>(points);
-    for (std::size_t i = 1; i < count; ++i)
+    for (size_t i = 1; i < count; ++i)
     {
         const auto& point = *reinterpret_cast<const Math::Vector3f*>(bytes + i * stride);
         low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};

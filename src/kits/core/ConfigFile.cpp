@@ -14,7 +14,7 @@ constexpr std::string_view Blanks = " \t\r";
 
 std::string_view Trim(std::string_view text)
 {
-    const std::size_t first = text.find_first_not_of(Blanks);
+    const size_t first = text.find_first_not_of(Blanks);
     if (first == text.npos)
     {
         return {};
@@ -38,7 +38,7 @@ bool ParseSection(std::string_view line, std::string_view& name)
 bool ParseKey(std::string_view line, std::string_view& key, std::string_view& value)
 {
     line = Trim(line);
-    const std::size_t equals = line.find('=');
+    const size_t equals = line.find('=');
     if (equals == line.npos || equals == 0 || line[0] == ';' || line[0] == '#')
     {
         return false;
@@ -86,11 +86,11 @@ struct ConfigFile::Data
 
     /// The line of the key in the chosen section, or the number of lines. `end` is where a new key belongs:
     /// behind the last line of the section that is not blank; 0 in a file without the section.
-    std::size_t Find(std::string_view wanted, std::string_view& value, std::size_t& end) const
+    size_t Find(std::string_view wanted, std::string_view& value, size_t& end) const
     {
         bool inside = section.empty();
         end = 0;
-        for (std::size_t i = 0; i < lines.size(); ++i)
+        for (size_t i = 0; i < lines.size(); ++i)
         {
             std::string_view name;
             if (ParseSection(lines[i], name))
@@ -132,7 +132,7 @@ bool ConfigFile::Load(std::string_view path)
     }
     while (!rest.empty())
     {
-        const std::size_t end = std::min(rest.find('\n'), rest.size());
+        const size_t end = std::min(rest.find('\n'), rest.size());
         std::string_view line = rest.substr(0, end);
         if (line.ends_with('\r'))
         {
@@ -172,7 +172,7 @@ void ConfigFile::SetSection(std::string_view name, char*, int)
     mData->section = Trim(name);
 }
 
-bool ConfigFile::GetString(std::string_view key, char* out, std::size_t size) const
+bool ConfigFile::GetString(std::string_view key, char* out, size_t size) const
 {
     std::string value;
     if (!GetString(key, value))
@@ -186,7 +186,7 @@ bool ConfigFile::GetString(std::string_view key, char* out, std::size_t size) co
 bool ConfigFile::GetString(std::string_view key, std::string& out) const
 {
     std::string_view value;
-    std::size_t end;
+    size_t end;
     if (mData->Find(key, value, end) == mData->lines.size())
     {
         return false;
@@ -195,14 +195,14 @@ bool ConfigFile::GetString(std::string_view key, std::string& out) const
     return true;
 }
 
-bool ConfigFile::GetInt(std::string_view key, std::int32_t& out) const
+bool ConfigFile::GetInt(std::string_view key, int32_t& out) const
 {
     std::string value;
     if (!GetString(key, value))
     {
         return false;
     }
-    std::int32_t number;
+    int32_t number;
     const char* last = value.data() + value.size();
     const auto [end, error] = std::from_chars(value.data(), last, number);
     if (error != std::errc() || end != last)
@@ -217,8 +217,8 @@ void ConfigFile::SetString(std::string_view key, std::string_view value)
 {
     std::vector<std::string>& lines = mData->lines;
     std::string_view old;
-    std::size_t end;
-    const std::size_t found = mData->Find(key, old, end);
+    size_t end;
+    const size_t found = mData->Find(key, old, end);
     if (found < lines.size())
     {
         lines[found] = MakeLine(key, value);
@@ -229,10 +229,10 @@ void ConfigFile::SetString(std::string_view key, std::string_view value)
         lines.push_back("[" + mData->section + "]");
         end = lines.size();
     }
-    lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(end), MakeLine(key, value));
+    lines.insert(lines.begin() + static_cast<ptrdiff_t>(end), MakeLine(key, value));
 }
 
-void ConfigFile::SetInt(std::string_view key, std::int32_t value)
+void ConfigFile::SetInt(std::string_view key, int32_t value)
 {
     SetString(key, std::to_string(value));
 }

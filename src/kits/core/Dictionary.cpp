@@ -9,29 +9,29 @@
 
 namespace
 {
-constexpr std::uint32_t BucketCount = 1 << 16;
+constexpr uint32_t BucketCount = 1 << 16;
 
 // The text lies right behind it, ended by a zero.
 struct Name
 {
     Name* next;
-    std::uint32_t value;
-    std::uint32_t length;
+    uint32_t value;
+    uint32_t length;
 
     const char* Text() const { return reinterpret_cast<const char*>(this + 1); }
     std::string_view View() const { return {Text(), length}; }
 };
 
-Name* MakeName(std::uint32_t value, std::string_view text, Name* next)
+Name* MakeName(uint32_t value, std::string_view text, Name* next)
 {
     void* memory = ::operator new(sizeof(Name) + text.size() + 1);
     char* characters = static_cast<char*>(memory) + sizeof(Name);
     text.copy(characters, text.size());
     characters[text.size()] = 0;
-    return new (memory) Name{next, value, static_cast<std::uint32_t>(text.size())};
+    return new (memory) Name{next, value, static_cast<uint32_t>(text.size())};
 }
 
-std::uint32_t NextValue(std::uint32_t value)
+uint32_t NextValue(uint32_t value)
 {
     return value + 1 != 0 ? value + 1 : 1; // 0 means "no name"
 }
@@ -57,7 +57,7 @@ struct Dictionary::Data
         }
     }
 
-    const Name* Find(std::uint32_t value) const
+    const Name* Find(uint32_t value) const
     {
         const Name* name = buckets[value % BucketCount].load(std::memory_order_acquire);
         while (name && name->value != value)
@@ -68,7 +68,7 @@ struct Dictionary::Data
     }
 
     /// The text's entry, or null and the value that it would get.
-    const Name* Find(std::string_view text, std::uint32_t& value) const
+    const Name* Find(std::string_view text, uint32_t& value) const
     {
         value = HashLookup2String(text);
         if (value == 0)
@@ -97,7 +97,7 @@ Dictionary::~Dictionary() = default;
 
 Dictionary::Key Dictionary::GetKey(std::string_view text)
 {
-    std::uint32_t value;
+    uint32_t value;
     if (mData->Find(text, value))
     {
         return {value};
@@ -112,7 +112,7 @@ Dictionary::Key Dictionary::GetKey(std::string_view text)
         bucket.store(MakeName(value, text, bucket.load(std::memory_order_relaxed)),
                      std::memory_order_release);
     }
-    const std::uint32_t home = HashLookup2String(text);
+    const uint32_t home = HashLookup2String(text);
     if (value != home && home != 0)
     {
         dbWarningfAux(dbChannel("INV"), "The names '%s' and '%s' share a key; the later one was moved.",
@@ -123,7 +123,7 @@ Dictionary::Key Dictionary::GetKey(std::string_view text)
 
 bool Dictionary::FindKey(std::string_view text, Key& out) const
 {
-    std::uint32_t value;
+    uint32_t value;
     if (!mData->Find(text, value))
     {
         return false;
@@ -132,7 +132,7 @@ bool Dictionary::FindKey(std::string_view text, Key& out) const
     return true;
 }
 
-bool Dictionary::FindKey(std::uint32_t value, Key& out) const
+bool Dictionary::FindKey(uint32_t value, Key& out) const
 {
     if (!mData->Find(value))
     {

@@ -70,7 +70,7 @@ float Manager::LoadProgress() const
     }
     float all = 0;
     float done = 0;
-    for (std::size_t i = 0; i < mSteps.size(); ++i)
+    for (size_t i = 0; i < mSteps.size(); ++i)
     {
         all += mSteps[i].weight;
         if (i < mLoaded)

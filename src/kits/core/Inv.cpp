@@ -85,7 +85,7 @@ struct Warehouse::Store
         return found == type.names.end() ? nullptr : found->second;
     }
 
-    Resource* Enter(Type& type, NamedResource* object, std::uint8_t flags)
+    Resource* Enter(Type& type, NamedResource* object, uint8_t flags)
     {
         if (object->mOwner)
         {
@@ -154,10 +154,10 @@ struct Warehouse::Store
     bool DestroyUnreferenced()
     {
         bool fell = false;
-        for (std::size_t t = 0; t < types.size(); ++t)
+        for (size_t t = 0; t < types.size(); ++t)
         {
             Type& type = *types[t];
-            for (std::size_t i = type.resources.size(); i-- > 0;)
+            for (size_t i = type.resources.size(); i-- > 0;)
             {
                 // A destroyed object may have taken others of its type with it.
                 if (i < type.resources.size() && type.resources[i]->mReferences == 0)
@@ -237,7 +237,7 @@ NamedResource* Resource::GetData() const
     return mData;
 }
 
-std::uint8_t Resource::GetFlags() const
+uint8_t Resource::GetFlags() const
 {
     return mFlags;
 }
@@ -429,12 +429,13 @@ void Warehouse::Flush()
 {
     Store& store = Store::Instance();
     std::lock_guard lock(store.mutex);
-    for (std::size_t i = 0; i < store.types.size(); ++i)
+    for (size_t i = 0; i < store.types.size(); ++i)
     {
         store.types[i]->info->OnFlush();
     }
     while (store.DestroyUnreferenced())
-    {}
+    {
+    }
 }
 
 void Warehouse::Flush(ResourceTypeInfo& type)
@@ -538,7 +539,7 @@ void Shutdown()
     Warehouse::Store& store = Warehouse::Store::Instance();
     std::lock_guard lock(store.mutex);
     store.queue.clear();
-    for (std::size_t i = 0; i < store.types.size(); ++i)
+    for (size_t i = 0; i < store.types.size(); ++i)
     {
         store.DestroyAll(*store.types[i]);
     }

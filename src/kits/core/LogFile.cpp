@@ -118,7 +118,7 @@ void FilePathLogger::OnFileOpened(std::string_view path, std::string_view source
     }
 }
 
-void CRCBlock::Add(const void* data, std::size_t size)
+void CRCBlock::Add(const void* data, size_t size)
 {
     mState.Add(data, size);
 }
@@ -128,7 +128,7 @@ void CRCBlock::Add(std::string_view text)
     mState.Add(text.data(), text.size());
 }
 
-std::uint32_t CRCBlock::GetCRC() const
+uint32_t CRCBlock::GetCRC() const
 {
     return mState.crc;
 }

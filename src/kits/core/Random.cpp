@@ -4,9 +4,9 @@
 
 #include <utility>
 
-Random::Random(std::uint32_t seed) : mSeed(seed) {}
+Random::Random(uint32_t seed) : mSeed(seed) {}
 
-void Random::SetSeed(std::uint32_t seed)
+void Random::SetSeed(uint32_t seed)
 {
     mSeed = seed;
     mIndex = 0;
@@ -14,16 +14,16 @@ void Random::SetSeed(std::uint32_t seed)
 
 void Random::SetRandomSeed()
 {
-    const std::uint64_t cycle = Plat::Time::GetCycle();
-    SetSeed(static_cast<std::uint32_t>(cycle ^ (cycle >> 32)));
+    const uint64_t cycle = Plat::Time::GetCycle();
+    SetSeed(static_cast<uint32_t>(cycle ^ (cycle >> 32)));
 }
 
-std::uint32_t Random::GetIndex() const
+uint32_t Random::GetIndex() const
 {
     return mIndex;
 }
 
-void Random::SetIndex(std::uint32_t index)
+void Random::SetIndex(uint32_t index)
 {
     mIndex = index;
 }
@@ -35,8 +35,8 @@ float Random::GetUnitInclusive()
 
 int Random::GetMax(int n)
 {
-    const std::uint64_t drawn = Next();
-    return n < 1 ? 0 : static_cast<int>(drawn * static_cast<std::uint32_t>(n) >> 32);
+    const uint64_t drawn = Next();
+    return n < 1 ? 0 : static_cast<int>(drawn * static_cast<uint32_t>(n) >> 32);
 }
 
 int Random::GetRange(int low, int high)
@@ -45,13 +45,13 @@ int Random::GetRange(int low, int high)
     {
         std::swap(low, high);
     }
-    const std::uint64_t count = static_cast<std::uint64_t>(std::int64_t{high} - low) + 1;
-    return static_cast<int>(low + static_cast<std::int64_t>(Next() * count >> 32));
+    const uint64_t count = static_cast<uint64_t>(int64_t{high} - low) + 1;
+    return static_cast<int>(low + static_cast<int64_t>(Next() * count >> 32));
 }
 
-std::uint32_t Random::Next()
+uint32_t Random::Next()
 {
-    std::uint32_t x = mSeed * 0x9E3779B9u + mIndex.fetch_add(1, std::memory_order_relaxed);
+    uint32_t x = mSeed * 0x9E3779B9u + mIndex.fetch_add(1, std::memory_order_relaxed);
     x ^= x >> 16;
     x *= 0x85EBCA6Bu;
     x ^= x >> 13;

@@ -15,10 +15,10 @@ template<class T> constexpr TypeInfo MakeInfo(const char* name)
     return {name, sizeof(T), alignof(T)};
 }
 
-constexpr std::uint64_t LargestLayout = 1 << 30; // bytes
+constexpr uint64_t LargestLayout = 1 << 30; // bytes
 
 constexpr TypeInfo BoolInfo = MakeInfo<bool>("bool");
-constexpr TypeInfo IntInfo = MakeInfo<std::int32_t>("int");
+constexpr TypeInfo IntInfo = MakeInfo<int32_t>("int");
 constexpr TypeInfo FloatInfo = MakeInfo<float>("float");
 constexpr TypeInfo ColourInfo = MakeInfo<MathPrim::PackedColour>("MathPrim::Colour");
 constexpr TypeInfo Vector2Info = MakeInfo<Math::Vector2f>("Math::Vector2f");
@@ -39,10 +39,10 @@ public:
         return instance;
     }
 
-    std::uint32_t Number(std::uint32_t shorter, const Layout::Member& last)
+    uint32_t Number(uint32_t shorter, const Layout::Member& last)
     {
         std::lock_guard lock(mMutex);
-        const auto next = static_cast<std::uint32_t>(mNumbers.size() + 1);
+        const auto next = static_cast<uint32_t>(mNumbers.size() + 1);
         return mNumbers.try_emplace({shorter, last.key, last.type, last.count}, next).first->second;
     }
 
@@ -60,8 +60,8 @@ public:
 
 private:
     std::mutex mMutex;
-    std::map<std::tuple<std::uint32_t, Dictionary::Key, const TypeInfo*, int>, std::uint32_t> mNumbers;
-    std::map<std::uint32_t, std::shared_ptr<const Layout>> mShared;
+    std::map<std::tuple<uint32_t, Dictionary::Key, const TypeInfo*, int>, uint32_t> mNumbers;
+    std::map<uint32_t, std::shared_ptr<const Layout>> mShared;
 };
 }
 
@@ -121,14 +121,14 @@ bool Layout::AddMember(Dictionary::Key key, const TypeInfo* type, int count)
     {
         return false;
     }
-    const std::uint64_t offset = (std::uint64_t{mSize} + type->align - 1) / type->align * type->align;
-    const std::uint64_t end = offset + std::uint64_t{type->size} * static_cast<std::uint32_t>(count);
+    const uint64_t offset = (uint64_t{mSize} + type->align - 1) / type->align * type->align;
+    const uint64_t end = offset + uint64_t{type->size} * static_cast<uint32_t>(count);
     if (end > LargestLayout)
     {
         return false;
     }
-    mMembers.push_back({key, type, count, static_cast<std::uint32_t>(offset)});
-    mSize = static_cast<std::uint32_t>(end);
+    mMembers.push_back({key, type, count, static_cast<uint32_t>(offset)});
+    mSize = static_cast<uint32_t>(end);
     mId = LayoutTable::Instance().Number(mId, mMembers.back());
     return true;
 }
@@ -145,13 +145,13 @@ int Layout::GetMemberCount() const
 
 const Layout::Member& Layout::GetMember(int index) const
 {
-    return mMembers[static_cast<std::size_t>(index)];
+    return mMembers[static_cast<size_t>(index)];
 }
 
 const Layout::Member* Layout::FindMember(Dictionary::Key key) const
 {
     const int index = GetMemberIndex(key);
-    return index < 0 ? nullptr : &mMembers[static_cast<std::size_t>(index)];
+    return index < 0 ? nullptr : &mMembers[static_cast<size_t>(index)];
 }
 
 const Layout::Member* Layout::FindMember(const Ref& ref) const
@@ -163,7 +163,7 @@ const Layout::Member* Layout::FindMember(const Ref& ref) const
 
 int Layout::GetMemberIndex(Dictionary::Key key) const
 {
-    for (std::size_t i = 0; i < mMembers.size(); ++i)
+    for (size_t i = 0; i < mMembers.size(); ++i)
     {
         if (mMembers[i].key == key)
         {
@@ -173,12 +173,12 @@ int Layout::GetMemberIndex(Dictionary::Key key) const
     return -1;
 }
 
-std::uint32_t Layout::GetSize() const
+uint32_t Layout::GetSize() const
 {
     return mSize;
 }
 
-std::uint32_t Layout::GetLayoutID() const
+uint32_t Layout::GetLayoutID() const
 {
     return mId;
 }
@@ -208,12 +208,12 @@ bool Buffer::IsAllocated() const
     return mLayout != nullptr;
 }
 
-std::uint32_t Buffer::GetSize() const
+uint32_t Buffer::GetSize() const
 {
     return mLayout ? mLayout->GetSize() : 0;
 }
 
-std::uint32_t Buffer::GetLayoutID() const
+uint32_t Buffer::GetLayoutID() const
 {
     return mLayout ? mLayout->GetLayoutID() : 0;
 }
@@ -279,7 +279,7 @@ void Copier::ForEachPart(const Layout& source, const Layout& destination, const 
         const Layout::Member *read = source.FindMember(from), *written = destination.FindMember(to);
         if (read && written && from.type == to.type)
         {
-            const auto count = static_cast<std::uint32_t>(std::min(from.length, to.length));
+            const auto count = static_cast<uint32_t>(std::min(from.length, to.length));
             use(Part{read->offset, written->offset, from.type->size * count});
         }
     }

@@ -11,9 +11,9 @@
 
 namespace
 {
-constexpr std::size_t RingSize = 50;
-constexpr std::uint32_t Colours[] = {0xFFFF4040, 0xFF40FF40, 0xFF6080FF, 0xFFFFFF40,
-                                     0xFFFF40FF, 0xFF40FFFF, 0xFFFF9020, 0xFFFFFFFF};
+constexpr size_t RingSize = 50;
+constexpr uint32_t Colours[] = {0xFFFF4040, 0xFF40FF40, 0xFF6080FF, 0xFFFFFF40,
+                                0xFFFF40FF, 0xFF40FFFF, 0xFFFF9020, 0xFFFFFFFF};
 
 struct Source
 {
@@ -33,7 +33,7 @@ struct Graph
     std::vector<StatGraph::Channel> shown; // what the sinks get: they may submit and create channels
     int nextId = 0;
 
-    std::size_t Find(int id) const { return std::ranges::find(sources, id, &Source::id) - sources.begin(); }
+    size_t Find(int id) const { return std::ranges::find(sources, id, &Source::id) - sources.begin(); }
 };
 
 Graph& TheGraph()
@@ -96,7 +96,7 @@ StatGraph::Handle StatGraph::ChannelCreate(const char* name)
 {
     Graph& graph = TheGraph();
     std::lock_guard lock(graph.mutex);
-    for (std::size_t i = 0; i < graph.channels.size(); ++i)
+    for (size_t i = 0; i < graph.channels.size(); ++i)
     {
         if (graph.channels[i].name == name)
         {
@@ -105,7 +105,7 @@ StatGraph::Handle StatGraph::ChannelCreate(const char* name)
         }
     }
     const int id = graph.nextId++;
-    const std::uint32_t colour = Colours[static_cast<std::size_t>(id) % std::size(Colours)];
+    const uint32_t colour = Colours[static_cast<size_t>(id) % std::size(Colours)];
     graph.sources.push_back({id, 1, 0});
     graph.channels.push_back({name, graph.enabled.contains(name), colour, {}, 0, 0, 0});
     return {id};
@@ -115,11 +115,11 @@ void StatGraph::ChannelDestroy(Handle& handle)
 {
     Graph& graph = TheGraph();
     std::lock_guard lock(graph.mutex);
-    const std::size_t i = graph.Find(handle.id);
+    const size_t i = graph.Find(handle.id);
     if (i < graph.sources.size() && --graph.sources[i].users == 0)
     {
-        graph.sources.erase(graph.sources.begin() + static_cast<std::ptrdiff_t>(i));
-        graph.channels.erase(graph.channels.begin() + static_cast<std::ptrdiff_t>(i));
+        graph.sources.erase(graph.sources.begin() + static_cast<ptrdiff_t>(i));
+        graph.channels.erase(graph.channels.begin() + static_cast<ptrdiff_t>(i));
     }
     handle = {};
 }
@@ -128,7 +128,7 @@ void StatGraph::ChannelSubmit(Handle handle, float value)
 {
     Graph& graph = TheGraph();
     std::lock_guard lock(graph.mutex);
-    const std::size_t i = graph.Find(handle.id);
+    const size_t i = graph.Find(handle.id);
     if (i < graph.sources.size())
     {
         graph.sources[i].submitted = value;
@@ -139,7 +139,7 @@ bool StatGraph::ChannelEnabled(Handle handle)
 {
     Graph& graph = TheGraph();
     std::lock_guard lock(graph.mutex);
-    const std::size_t i = graph.Find(handle.id);
+    const size_t i = graph.Find(handle.id);
     return i < graph.channels.size() && graph.channels[i].enabled;
 }
 
@@ -210,7 +210,7 @@ void StatGraph::Update()
     Graph& graph = TheGraph();
     {
         std::lock_guard lock(graph.mutex);
-        for (std::size_t i = 0; i < graph.channels.size(); ++i)
+        for (size_t i = 0; i < graph.channels.size(); ++i)
         {
             AddSample(graph.channels[i], graph.sources[i].submitted);
         }

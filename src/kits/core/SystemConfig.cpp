@@ -15,7 +15,7 @@ namespace
 struct StartValue
 {
     const char* name;
-    std::uint32_t value;
+    uint32_t value;
 };
 
 constexpr StartValue StartValues[] = {
@@ -28,7 +28,7 @@ constexpr StartValue StartValues[] = {
 struct MemoryEstimate
 {
     const char* name;
-    std::uint32_t kilobytes[4];
+    uint32_t kilobytes[4];
 };
 
 constexpr MemoryEstimate MemoryEstimates[] = {
@@ -44,19 +44,19 @@ constexpr MemoryEstimate MemoryEstimates[] = {
     {"Reflections", {16000, 4000, 0, 0}},
     {"RainDetail", {4000, 2000, 0, 0}},
 };
-constexpr std::uint32_t ModelDetailStep = 60; // KB for each position of a long slider
+constexpr uint32_t ModelDetailStep = 60; // KB for each position of a long slider
 
 struct Setting
 {
     std::string name; // as first written
-    std::uint32_t value = SystemConfig::NoValue;
+    uint32_t value = SystemConfig::NoValue;
 };
 
 struct Change
 {
     const Setting* setting;
-    std::uint32_t oldValue;
-    std::uint32_t newValue;
+    uint32_t oldValue;
+    uint32_t newValue;
 };
 
 struct Registration
@@ -99,7 +99,7 @@ public:
         return *setting;
     }
 
-    std::vector<Change> Set(const std::vector<std::pair<Setting*, std::uint32_t>>& values)
+    std::vector<Change> Set(const std::vector<std::pair<Setting*, uint32_t>>& values)
     {
         std::vector<Change> changes;
         for (const auto& [setting, value] : values)
@@ -118,8 +118,8 @@ public:
         ++mTelling;
         for (const Change& change : changes)
         {
-            const std::size_t count = mCallbacks.size(); // later ones are not meant
-            for (std::size_t i = 0; i < count; ++i)
+            const size_t count = mCallbacks.size(); // later ones are not meant
+            for (size_t i = 0; i < count; ++i)
             {
                 const std::shared_ptr<Registration> registration = mCallbacks[i];
                 for (const auto& [key, setting] : registration->keys)
@@ -178,7 +178,7 @@ std::shared_ptr<Store>& TheStore()
     return store;
 }
 
-std::uint32_t GetStartValue(std::string_view name)
+uint32_t GetStartValue(std::string_view name)
 {
     for (const StartValue& start : StartValues)
     {
@@ -223,16 +223,16 @@ bool SystemConfig::Load(std::string_view path, bool clearFirst)
     {
         return false;
     }
-    std::map<Setting*, std::uint32_t> loaded;
+    std::map<Setting*, uint32_t> loaded;
     for (auto entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
     {
         double value;
         if (entry.GetNumber(value) && value >= 0 && value < NoValue)
         {
-            loaded[&store->Find(entry.GetName())] = static_cast<std::uint32_t>(value);
+            loaded[&store->Find(entry.GetName())] = static_cast<uint32_t>(value);
         }
     }
-    std::vector<std::pair<Setting*, std::uint32_t>> values;
+    std::vector<std::pair<Setting*, uint32_t>> values;
     for (auto& [key, setting] : store->GetSettings()) // by name, so that callbacks come in a known order
     {
         const auto found = loaded.find(&setting);
@@ -273,29 +273,29 @@ bool SystemConfig::Save(std::string_view path)
     return stream->Close() && written;
 }
 
-std::uint32_t SystemConfig::GetSetting(Dictionary::Key key)
+uint32_t SystemConfig::GetSetting(Dictionary::Key key)
 {
     return TheStore() ? TheStore()->Find(key).value : NoValue;
 }
 
-std::uint32_t SystemConfig::GetSetting(std::string_view name)
+uint32_t SystemConfig::GetSetting(std::string_view name)
 {
     return TheStore() ? TheStore()->Find(name).value : NoValue;
 }
 
-void SystemConfig::SetSetting(Dictionary::Key key, std::uint32_t value)
+void SystemConfig::SetSetting(Dictionary::Key key, uint32_t value)
 {
     SetSetting({{key, value}});
 }
 
-void SystemConfig::SetSetting(const std::vector<std::pair<Dictionary::Key, std::uint32_t>>& values)
+void SystemConfig::SetSetting(const std::vector<std::pair<Dictionary::Key, uint32_t>>& values)
 {
     const std::shared_ptr<Store> store = TheStore();
     if (!store)
     {
         return;
     }
-    std::vector<std::pair<Setting*, std::uint32_t>> found;
+    std::vector<std::pair<Setting*, uint32_t>> found;
     for (const auto& [key, value] : values)
     {
         found.emplace_back(&store->Find(key), value);
@@ -316,7 +316,7 @@ void SystemConfig::UnregisterCallback(int handle)
     }
 }
 
-std::uint32_t SystemConfig::GetEstimatedMemoryUsage(Dictionary::Key key, int position)
+uint32_t SystemConfig::GetEstimatedMemoryUsage(Dictionary::Key key, int position)
 {
     const char* name = Dictionary::Instance().GetString(key);
     if (position < 0)
@@ -325,7 +325,7 @@ std::uint32_t SystemConfig::GetEstimatedMemoryUsage(Dictionary::Key key, int pos
     }
     if (Crt::StrICmp(name, "ModelDetail") == 0)
     {
-        return static_cast<std::uint32_t>(position) * ModelDetailStep;
+        return static_cast<uint32_t>(position) * ModelDetailStep;
     }
     for (const MemoryEstimate& estimate : MemoryEstimates)
     {
@@ -337,17 +337,17 @@ std::uint32_t SystemConfig::GetEstimatedMemoryUsage(Dictionary::Key key, int pos
     return 0;
 }
 
-std::uint32_t SystemConfig::GetEstimatedD3D10MemoryUsage()
+uint32_t SystemConfig::GetEstimatedD3D10MemoryUsage()
 {
     return 80000;
 }
 
-std::uint32_t SystemConfig::GetEstimatedBaseMemoryUsage()
+uint32_t SystemConfig::GetEstimatedBaseMemoryUsage()
 {
     return 350000;
 }
 
-std::uint32_t SystemConfig::GetAllowableOverflow()
+uint32_t SystemConfig::GetAllowableOverflow()
 {
     return 262144;
 }

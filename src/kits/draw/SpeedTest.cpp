@@ -111,7 +111,7 @@ int ReadVideoMemory()
         return kilobytes[0] / 1024;
     }
     // Drawn in the machine's own memory.
-    std::uint32_t megabytes = 0;
+    uint32_t megabytes = 0;
     Plat::System::GetPhysicalMemoryTotal(megabytes);
     return int(std::clamp(megabytes / 4, 64u, 4096u));
 }

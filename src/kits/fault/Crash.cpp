@@ -28,7 +28,7 @@ namespace
 constexpr int ExitStatus = 246;       // -10 as an exit status
 constexpr unsigned ReportSeconds = 5; // a report that takes longer hangs on a lock of the crashed code
 constexpr int CrashSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
-constexpr std::size_t SignalStackSize = 128 * 1024;
+constexpr size_t SignalStackSize = 128 * 1024;
 
 struct Callback
 {
@@ -137,7 +137,7 @@ private:
     static void MakeParents(const char* folder)
     {
         char path[1024];
-        for (std::size_t i = 0; i < sizeof path - 1; ++i)
+        for (size_t i = 0; i < sizeof path - 1; ++i)
         {
             path[i] = folder[i];
             path[i + 1] = 0;
@@ -259,7 +259,7 @@ public:
             struct sigaction action = {};
             action.sa_sigaction = OnCrash;
             action.sa_flags = SA_SIGINFO | SA_ONSTACK;
-            for (std::size_t i = 0; i < std::size(CrashSignals); ++i)
+            for (size_t i = 0; i < std::size(CrashSignals); ++i)
             {
                 sigaction(CrashSignals[i], &action, &sOld[i]);
             }
@@ -271,7 +271,7 @@ public:
         const std::lock_guard lock(sMutex);
         if (--sCount == 0)
         {
-            for (std::size_t i = 0; i < std::size(CrashSignals); ++i)
+            for (size_t i = 0; i < std::size(CrashSignals); ++i)
             {
                 sigaction(CrashSignals[i], &sOld[i], nullptr);
             }
@@ -490,7 +490,7 @@ bool dbCrash::CallFunctionSafe(void (*function)(void*), void* argument)
 }
 
 MiniDmpSender::MiniDmpSender(std::string_view, std::string_view application, std::string_view version,
-                             const char*, std::uint32_t)
+                             const char*, uint32_t)
     : mApplication(application), mVersion(version)
 {}
 

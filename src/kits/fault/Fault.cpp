@@ -15,13 +15,13 @@
 namespace
 {
 
-constexpr std::size_t RecentCount = 200;
+constexpr size_t RecentCount = 200;
 
 struct Handler
 {
-    std::uint64_t id;
+    uint64_t id;
     bool isForTraces;
-    std::uint32_t channel;
+    uint32_t channel;
     dbMessageHandler function;
     void* user;
 
@@ -35,7 +35,7 @@ struct Handler
 struct Message
 {
     bool isTrace;
-    std::uint32_t channel;
+    uint32_t channel;
     std::string text;
 };
 
@@ -45,7 +45,7 @@ struct Log
     std::recursive_mutex sinkMutex;
     std::vector<std::pair<dbSink, void*>> sinks;
     std::array<std::string, RecentCount> recent;
-    std::size_t recentNext = 0;
+    size_t recentNext = 0;
     std::atomic<bool> isStderrOn = true;
 
     // Held while a handler runs. Always taken before `mutex`.
@@ -54,10 +54,10 @@ struct Log
     // Held for a moment only.
     std::mutex mutex;
     std::vector<Handler> handlers;
-    std::uint64_t nextId = 1;
+    uint64_t nextId = 1;
     std::vector<Message> queue;
     bool isQueued = false;
-    std::uint32_t messageThread = 0;
+    uint32_t messageThread = 0;
     std::atomic<bool> isWatched = false; // anybody listens or anything waits
 };
 
@@ -86,12 +86,12 @@ struct SourceLine
 };
 thread_local SourceLine tSourceLine = {};
 
-std::uint32_t ThisThread()
+uint32_t ThisThread()
 {
-    thread_local std::uint32_t id = 0;
+    thread_local uint32_t id = 0;
     if (id == 0)
     {
-        id = static_cast<std::uint32_t>(gettid());
+        id = static_cast<uint32_t>(gettid());
     }
     return id;
 }
@@ -101,7 +101,7 @@ std::vector<std::string> SplitLines(std::string_view text)
     std::vector<std::string> lines;
     while (!text.empty())
     {
-        const std::size_t end = std::min(text.find_first_of("\r\n"), text.size());
+        const size_t end = std::min(text.find_first_of("\r\n"), text.size());
         if (end > 0)
         {
             lines.emplace_back(text.substr(0, end));
@@ -147,7 +147,7 @@ void CallSinks(Log& log, const dbRecord& record)
     if (!tIsInSink)
     {
         const FlagScope scope(tIsInSink);
-        for (std::size_t i = 0; i < log.sinks.size(); ++i)
+        for (size_t i = 0; i < log.sinks.size(); ++i)
         {
             const auto [sink, user] = log.sinks[i];
             sink(record, user);
@@ -252,13 +252,13 @@ void RemoveHandler(const Handler& handler)
 namespace Fault
 {
 
-void VLog(dbRecord::Kind kind, std::uint32_t channel, std::string_view format, Args args)
+void VLog(dbRecord::Kind kind, uint32_t channel, std::string_view format, Args args)
 {
     char line[1024];
     const int length = VFormatTo(line, sizeof line, format, args);
     if (length >= 0)
     {
-        Post(kind, channel, {line, static_cast<std::size_t>(length)});
+        Post(kind, channel, {line, static_cast<size_t>(length)});
     }
     else
     {
@@ -266,7 +266,7 @@ void VLog(dbRecord::Kind kind, std::uint32_t channel, std::string_view format, A
     }
 }
 
-void Post(dbRecord::Kind kind, std::uint32_t channel, std::string_view text)
+void Post(dbRecord::Kind kind, uint32_t channel, std::string_view text)
 {
     if (text.ends_with('\n'))
     {
@@ -275,7 +275,7 @@ void Post(dbRecord::Kind kind, std::uint32_t channel, std::string_view text)
     Log& log = TheLog();
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     const auto time = std::chrono::duration_cast<std::chrono::microseconds>(now).count();
-    CallSinks(log, {kind, channel, static_cast<std::uint64_t>(time), ThisThread(), text});
+    CallSinks(log, {kind, channel, static_cast<uint64_t>(time), ThisThread(), text});
     if (log.isWatched && !tIsInHandler)
     {
         Deliver(log, {kind != dbRecord::Warning, channel, std::string(text)});
@@ -287,7 +287,7 @@ std::string RecentMessages()
     Log& log = TheLog();
     const std::lock_guard lock(log.sinkMutex);
     std::string text;
-    for (std::size_t i = 0; i < RecentCount; ++i)
+    for (size_t i = 0; i < RecentCount; ++i)
     {
         const std::string& line = log.recent[(log.recentNext + i) % RecentCount];
         if (!line.empty())
@@ -323,7 +323,7 @@ void ResetLog()
 
 }
 
-std::string dbDecode4Letters(std::uint32_t channel)
+std::string dbDecode4Letters(uint32_t channel)
 {
     std::string letters;
     for (int shift = 24; shift >= 0; shift -= 8)
@@ -343,12 +343,12 @@ void dbLineAux(std::string_view sourceFile, int line)
     tSourceLine.line = line;
 }
 
-void dbWarningHandlerAdd(std::uint32_t channel, dbMessageHandler handler, void* user)
+void dbWarningHandlerAdd(uint32_t channel, dbMessageHandler handler, void* user)
 {
     AddHandler({0, false, channel, handler, user});
 }
 
-void dbWarningHandlerRmv(std::uint32_t channel, dbMessageHandler handler, void* user)
+void dbWarningHandlerRmv(uint32_t channel, dbMessageHandler handler, void* user)
 {
     RemoveHandler({0, false, channel, handler, user});
 }

@@ -36,13 +36,13 @@ struct Spec
 template<class C> class Output
 {
 public:
-    Output(C* buffer, std::size_t capacity, std::basic_string<C>* spill)
+    Output(C* buffer, size_t capacity, std::basic_string<C>* spill)
         : mBegin(buffer), mAt(buffer), mEnd(buffer + capacity), mSpill(spill)
     {}
 
-    void Put(const C* text, std::size_t count)
+    void Put(const C* text, size_t count)
     {
-        if (count > static_cast<std::size_t>(mEnd - mAt))
+        if (count > static_cast<size_t>(mEnd - mAt))
         {
             Overflow(text, count);
             return;
@@ -62,7 +62,7 @@ public:
         }
     }
 
-    void PutAscii(const char* text, std::size_t count)
+    void PutAscii(const char* text, size_t count)
     {
         if constexpr (sizeof(C) == 1)
         {
@@ -70,7 +70,7 @@ public:
         }
         else
         {
-            for (std::size_t i = 0; i < count; ++i)
+            for (size_t i = 0; i < count; ++i)
             {
                 Put(static_cast<C>(text[i]));
             }
@@ -86,14 +86,14 @@ public:
     }
 
     bool WasCut() const { return mWasCut; }
-    std::basic_string_view<C> Buffered() const { return {mBegin, static_cast<std::size_t>(mAt - mBegin)}; }
+    std::basic_string_view<C> Buffered() const { return {mBegin, static_cast<size_t>(mAt - mBegin)}; }
 
 private:
-    void Overflow(const C* text, std::size_t count)
+    void Overflow(const C* text, size_t count)
     {
         if (!mSpill)
         {
-            mAt = std::copy_n(text, std::min(count, static_cast<std::size_t>(mEnd - mAt)), mAt);
+            mAt = std::copy_n(text, std::min(count, static_cast<size_t>(mEnd - mAt)), mAt);
             mWasCut = true;
             return;
         }
@@ -134,7 +134,7 @@ public:
     {
         const C* at = format.data();
         const C* const end = at + format.size();
-        std::size_t next = 0;
+        size_t next = 0;
         for (;;)
         {
             const C* percent = std::char_traits<C>::find(at, end - at, C('%'));
@@ -151,7 +151,7 @@ public:
                 continue;
             }
             Spec spec;
-            std::size_t taken = next;
+            size_t taken = next;
             const C* after = at;
             if (ReadSpec(after, end, spec, args, taken) && taken < args.size())
             {
@@ -181,8 +181,7 @@ private:
         return at != begin && at != end && *at == '%' ? at + 1 : begin;
     }
 
-    template<class C>
-    static bool ReadSpec(const C*& at, const C* end, Spec& spec, Args args, std::size_t& next)
+    template<class C> static bool ReadSpec(const C*& at, const C* end, Spec& spec, Args args, size_t& next)
     {
         if (at != end && (*at == 's' || *at == 'd'))
         {
@@ -223,10 +222,10 @@ private:
             {
                 return false;
             }
-            const std::int64_t width = ToSigned(args[next++]);
+            const int64_t width = ToSigned(args[next++]);
             spec.left |= width < 0;
             spec.width = static_cast<int>(
-                std::min<std::uint64_t>(width < 0 ? 0 - static_cast<std::uint64_t>(width) : width, MaxWidth));
+                std::min<uint64_t>(width < 0 ? 0 - static_cast<uint64_t>(width) : width, MaxWidth));
         }
         else
         {
@@ -243,8 +242,7 @@ private:
                 {
                     return false;
                 }
-                spec.precision =
-                    static_cast<int>(std::clamp<std::int64_t>(ToSigned(args[next++]), -1, limit));
+                spec.precision = static_cast<int>(std::clamp<int64_t>(ToSigned(args[next++]), -1, limit));
             }
             else
             {
@@ -265,8 +263,8 @@ private:
     /// True for the sizes that can stand without a conversion letter.
     template<class C> static bool ReadSize(const C*& at, const C* end, Spec& spec)
     {
-        const auto is = [&](std::size_t offset, char unit) {
-            return static_cast<std::size_t>(end - at) > offset && at[offset] == static_cast<C>(unit);
+        const auto is = [&](size_t offset, char unit) {
+            return static_cast<size_t>(end - at) > offset && at[offset] == static_cast<C>(unit);
         };
         if (is(0, 'h'))
         {
@@ -390,8 +388,7 @@ private:
         if constexpr (std::is_same_v<From, C>)
         {
             const int padding =
-                spec.width > 0 ? spec.width - static_cast<int>(std::min<std::size_t>(text.size(), MaxWidth))
-                               : 0;
+                spec.width > 0 ? spec.width - static_cast<int>(std::min<size_t>(text.size(), MaxWidth)) : 0;
             out.Fill(' ', spec.left ? 0 : padding);
             out.Put(text.data(), text.size());
             out.Fill(' ', spec.left ? padding : 0);
@@ -399,9 +396,9 @@ private:
         else
         {
             const auto length = spec.width > 0 ? ConvertedLength<C>(text) : 0;
-            const int padding = spec.width - static_cast<int>(std::min<std::size_t>(length, MaxWidth));
+            const int padding = spec.width - static_cast<int>(std::min<size_t>(length, MaxWidth));
             out.Fill(' ', spec.left || spec.width == 0 ? 0 : padding);
-            for (std::size_t pos = 0; pos < text.size();)
+            for (size_t pos = 0; pos < text.size();)
             {
                 C units[sizeof(C) == 1 ? 4 : 2];
                 out.Put(units, PutChar(NextChar(text, pos), units));
@@ -414,9 +411,9 @@ private:
     template<class From>
     static std::basic_string_view<From> ReadText(const From* characters, const Arg& arg, int precision)
     {
-        const bool isLimited = precision >= 0 && static_cast<std::size_t>(precision) < arg.text.count;
-        const std::size_t limit = isLimited ? precision : arg.text.count;
-        std::size_t count = limit;
+        const bool isLimited = precision >= 0 && static_cast<size_t>(precision) < arg.text.count;
+        const size_t limit = isLimited ? precision : arg.text.count;
+        size_t count = limit;
         if (arg.size)
         {
             if constexpr (sizeof(From) == 1)
@@ -426,17 +423,18 @@ private:
             else
             {
                 for (count = 0; count < limit && characters[count]; ++count)
-                {}
+                {
+                }
             }
         }
         const std::basic_string_view<From> text(characters, count);
         return isLimited && count == limit ? WholeChars(text) : text;
     }
 
-    template<class To, class From> static std::size_t ConvertedLength(std::basic_string_view<From> text)
+    template<class To, class From> static size_t ConvertedLength(std::basic_string_view<From> text)
     {
-        std::size_t length = 0;
-        for (std::size_t pos = 0; pos < text.size();)
+        size_t length = 0;
+        for (size_t pos = 0; pos < text.size();)
         {
             To units[sizeof(To) == 1 ? 4 : 2];
             length += PutChar(NextChar(text, pos), units);
@@ -447,7 +445,7 @@ private:
     template<class C> static void PrintCharacter(Output<C>& out, const Spec& spec, const Arg& arg)
     {
         C units[sizeof(C) == 1 ? 4 : 2];
-        std::size_t count = 1;
+        size_t count = 1;
         if (arg.kind == Arg::WideChar && (sizeof(C) == 1 || arg.integer > 0xFFFF))
         {
             count = PutChar(static_cast<char32_t>(arg.integer), units);
@@ -469,8 +467,7 @@ private:
     template<class C> static void PrintAddress(Output<C>& out, const Spec& spec, const Arg& arg)
     {
         const bool isText = arg.kind == Arg::NarrowText || arg.kind == Arg::WideText;
-        std::uint64_t value =
-            isText ? reinterpret_cast<std::uintptr_t>(arg.text.characters) : ToUnsigned(arg);
+        uint64_t value = isText ? reinterpret_cast<uintptr_t>(arg.text.characters) : ToUnsigned(arg);
         char digits[16];
         for (int i = 15; i >= 0; --i, value >>= 4)
         {
@@ -479,18 +476,18 @@ private:
         PrintPadded(out, spec, "", 0, {digits, 16});
     }
 
-    template<class C> static void PrintSigned(Output<C>& out, const Spec& spec, std::int64_t value)
+    template<class C> static void PrintSigned(Output<C>& out, const Spec& spec, int64_t value)
     {
         if (spec.cutBytes)
         {
-            value = spec.cutBytes == 1 ? static_cast<std::int8_t>(value) : static_cast<std::int16_t>(value);
+            value = spec.cutBytes == 1 ? static_cast<int8_t>(value) : static_cast<int16_t>(value);
         }
-        const std::uint64_t size = value < 0 ? 0 - static_cast<std::uint64_t>(value) : value;
+        const uint64_t size = value < 0 ? 0 - static_cast<uint64_t>(value) : value;
         PrintInteger(out, spec, Sign(spec, value < 0), size, 'd');
     }
 
     template<class C>
-    static void PrintInteger(Output<C>& out, const Spec& spec, std::string_view prefix, std::uint64_t value,
+    static void PrintInteger(Output<C>& out, const Spec& spec, std::string_view prefix, uint64_t value,
                              char conversion)
     {
         if (spec.cutBytes && conversion != 'd')
@@ -523,7 +520,7 @@ private:
         {
             zeros = spec.width - count - static_cast<int>(prefix.size());
         }
-        PrintPadded(out, spec, prefix, zeros, {digits, static_cast<std::size_t>(count)});
+        PrintPadded(out, spec, prefix, zeros, {digits, static_cast<size_t>(count)});
     }
 
     template<class C>
@@ -532,12 +529,12 @@ private:
         const bool isUpper = conversion >= 'A' && conversion <= 'Z';
         const char kind = isUpper ? static_cast<char>(conversion + 32) : conversion;
         char digits[1024];
-        std::size_t count = FloatingDigits(digits, kind, std::fabs(value), spec);
+        size_t count = FloatingDigits(digits, kind, std::fabs(value), spec);
         std::string_view prefix = Sign(spec, std::signbit(value));
         char signAndBase[3];
         if (kind == 'a' && std::isfinite(value))
         {
-            const std::size_t signLength = prefix.copy(signAndBase, 1);
+            const size_t signLength = prefix.copy(signAndBase, 1);
             signAndBase[signLength] = '0';
             signAndBase[signLength + 1] = isUpper ? 'X' : 'x';
             prefix = {signAndBase, signLength + 2};
@@ -552,13 +549,13 @@ private:
         PrintPadded(out, spec, prefix, zeros, {digits, count});
     }
 
-    static std::size_t FloatingDigits(char (&digits)[1024], char kind, double value, const Spec& spec)
+    static size_t FloatingDigits(char (&digits)[1024], char kind, double value, const Spec& spec)
     {
         int precision = std::min(spec.precision < 0 && kind != 'a' ? 6 : spec.precision, MaxDigits);
         const auto write = [&](std::chars_format format, int places) {
             const auto result = places < 0 ? std::to_chars(digits, std::end(digits), value, format)
                                            : std::to_chars(digits, std::end(digits), value, format, places);
-            return static_cast<std::size_t>(result.ptr - digits);
+            return static_cast<size_t>(result.ptr - digits);
         };
         if (kind == 'a')
         {
@@ -572,14 +569,14 @@ private:
         {
             // With '#' the zeros at the end stay, so the shorter form is chosen here: by the exponent.
             precision = std::max(precision, 1);
-            const std::size_t count = write(std::chars_format::scientific, precision - 1);
+            const size_t count = write(std::chars_format::scientific, precision - 1);
             int exponent = 0;
             const char* const mark = std::find(digits, digits + count, 'e');
             std::from_chars(mark + (mark[1] == '+' ? 2 : 1), digits + count, exponent);
             kind = exponent >= -4 && exponent < precision ? 'f' : 'e';
             precision -= kind == 'f' ? exponent + 1 : 1;
         }
-        std::size_t count =
+        size_t count =
             write(kind == 'f' ? std::chars_format::fixed : std::chars_format::scientific, precision);
         if (spec.alternate && precision == 0 && std::isfinite(value))
         {
@@ -608,30 +605,29 @@ private:
         out.Fill(' ', spec.left ? padding : 0);
     }
 
-    static std::int64_t ToSigned(const Arg& arg)
+    static int64_t ToSigned(const Arg& arg)
     {
         if (arg.kind == Arg::Floating)
         {
             constexpr double limit = 9223372036854775808.0;
             return arg.floating >= limit   ? INT64_MAX
-                   : arg.floating > -limit ? static_cast<std::int64_t>(arg.floating)
+                   : arg.floating > -limit ? static_cast<int64_t>(arg.floating)
                    : arg.floating < 0      ? INT64_MIN
                                            : 0;
         }
-        return arg.size == 8 ? static_cast<std::int64_t>(arg.integer)
-                             : static_cast<std::int32_t>(arg.integer);
+        return arg.size == 8 ? static_cast<int64_t>(arg.integer) : static_cast<int32_t>(arg.integer);
     }
 
-    static std::uint64_t ToUnsigned(const Arg& arg)
+    static uint64_t ToUnsigned(const Arg& arg)
     {
         if (arg.kind == Arg::Floating)
         {
             constexpr double limit = 18446744073709551616.0;
             return arg.floating >= limit ? UINT64_MAX
-                   : arg.floating >= 0   ? static_cast<std::uint64_t>(arg.floating)
-                                         : static_cast<std::uint64_t>(ToSigned(arg));
+                   : arg.floating >= 0   ? static_cast<uint64_t>(arg.floating)
+                                         : static_cast<uint64_t>(ToSigned(arg));
         }
-        return arg.size == 8 ? arg.integer : static_cast<std::uint32_t>(arg.integer);
+        return arg.size == 8 ? arg.integer : static_cast<uint32_t>(arg.integer);
     }
 
     static double ToDouble(const Arg& arg)
@@ -645,7 +641,7 @@ private:
 namespace
 {
 
-constexpr std::size_t LineLength = 512; // most texts fit: one allocation at the end
+constexpr size_t LineLength = 512; // most texts fit: one allocation at the end
 
 template<class C> void AppendTo(std::basic_string<C>& out, std::basic_string_view<C> format, Args args)
 {
@@ -660,7 +656,7 @@ template<class C> void AppendTo(std::basic_string<C>& out, std::basic_string_vie
     out.append(output.Buffered());
 }
 
-template<class C> int PrintTo(C* buffer, std::size_t capacity, std::basic_string_view<C> format, Args args)
+template<class C> int PrintTo(C* buffer, size_t capacity, std::basic_string_view<C> format, Args args)
 {
     if (capacity == 0)
     {
@@ -668,8 +664,7 @@ template<class C> int PrintTo(C* buffer, std::size_t capacity, std::basic_string
     }
     Output<C> output(buffer, capacity - 1, nullptr);
     ArgReader::Run(output, format, args);
-    const std::size_t length =
-        output.WasCut() ? WholeChars(output.Buffered()).size() : output.Buffered().size();
+    const size_t length = output.WasCut() ? WholeChars(output.Buffered()).size() : output.Buffered().size();
     buffer[length] = 0;
     return output.WasCut() ? -1 : static_cast<int>(length);
 }
@@ -691,12 +686,12 @@ void VAppend(std::u16string& out, std::string_view format, Args args)
     AppendTo<char16_t>(out, ToWide(format), args);
 }
 
-int VFormatTo(char* buffer, std::size_t capacity, std::string_view format, Args args)
+int VFormatTo(char* buffer, size_t capacity, std::string_view format, Args args)
 {
     return PrintTo(buffer, capacity, format, args);
 }
 
-int VFormatTo(char16_t* buffer, std::size_t capacity, std::u16string_view format, Args args)
+int VFormatTo(char16_t* buffer, size_t capacity, std::u16string_view format, Args args)
 {
     return PrintTo(buffer, capacity, format, args);
 }

@@ -11,7 +11,7 @@ namespace Fault
 {
 
 /// Hands a finished text to the sinks and handlers.
-void Post(dbRecord::Kind kind, std::uint32_t channel, std::string_view text);
+void Post(dbRecord::Kind kind, uint32_t channel, std::string_view text);
 
 /// The last messages, one a line, oldest first.
 std::string RecentMessages();

@@ -14,7 +14,7 @@ namespace
 struct Generator
 {
     std::recursive_mutex mutex;
-    std::uint32_t state = 1;
+    uint32_t state = 1;
 };
 
 /// Never destroyed: static objects may draw in their destructors.
@@ -34,18 +34,19 @@ int Rand()
     return static_cast<int>(generator.state >> 16 & RandMax);
 }
 
-void Srand(std::uint32_t seed)
+void Srand(uint32_t seed)
 {
     Generator& generator = TheGenerator();
     const std::lock_guard lock(generator.mutex);
     generator.state = seed;
 }
 
-std::uint32_t RandStrong()
+uint32_t RandStrong()
 {
-    std::uint32_t value = 0;
+    uint32_t value = 0;
     while (getrandom(&value, sizeof value, 0) != sizeof value && errno == EINTR)
-    {}
+    {
+    }
     return value;
 }
 

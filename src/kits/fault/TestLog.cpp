@@ -13,7 +13,7 @@ namespace Fault
 struct TestLog::State
 {
     std::mutex mutex;
-    std::vector<std::pair<std::uint32_t, std::string>> messages;
+    std::vector<std::pair<uint32_t, std::string>> messages;
 
     static void Keep(const dbRecord& record, void* user)
     {
@@ -38,7 +38,7 @@ TestLog::~TestLog()
     delete mState;
 }
 
-std::vector<std::string> TestLog::Lines(std::uint32_t channel) const
+std::vector<std::string> TestLog::Lines(uint32_t channel) const
 {
     const std::lock_guard lock(mState->mutex);
     std::vector<std::string> lines;
@@ -52,7 +52,7 @@ std::vector<std::string> TestLog::Lines(std::uint32_t channel) const
     return lines;
 }
 
-int TestLog::Count(std::uint32_t channel) const
+int TestLog::Count(uint32_t channel) const
 {
     return static_cast<int>(Lines(channel).size());
 }

@@ -21,7 +21,7 @@ constexpr bool IsLowSurrogate(char32_t unit)
 }
 
 /// Bytes of the character that starts with this byte; 0 for a byte that can't start one.
-constexpr std::size_t SequenceLength(unsigned char lead)
+constexpr size_t SequenceLength(unsigned char lead)
 {
     if (lead < 0x80)
     {
@@ -51,7 +51,7 @@ template<class To, class From> std::basic_string<To> Convert(std::basic_string_v
 {
     std::basic_string<To> out;
     out.reserve(text.size());
-    for (std::size_t pos = 0; pos < text.size();)
+    for (size_t pos = 0; pos < text.size();)
     {
         if (static_cast<char16_t>(text[pos]) < 0x80)
         {
@@ -64,17 +64,17 @@ template<class To, class From> std::basic_string<To> Convert(std::basic_string_v
     return out;
 }
 
-template<class To, class From> bool Convert(std::basic_string_view<From> text, To* out, std::size_t capacity)
+template<class To, class From> bool Convert(std::basic_string_view<From> text, To* out, size_t capacity)
 {
     if (capacity == 0)
     {
         return false;
     }
-    std::size_t used = 0;
-    for (std::size_t pos = 0; pos < text.size();)
+    size_t used = 0;
+    for (size_t pos = 0; pos < text.size();)
     {
         To units[sizeof(To) == 1 ? 4 : 2];
-        const std::size_t count = PutChar(NextChar(text, pos), units);
+        const size_t count = PutChar(NextChar(text, pos), units);
         if (used + count >= capacity)
         {
             out[used] = 0;
@@ -99,26 +99,26 @@ std::string ToNarrow(std::u16string_view utf16)
     return Convert<char>(utf16);
 }
 
-bool ToWide(std::string_view utf8, char16_t* out, std::size_t capacity)
+bool ToWide(std::string_view utf8, char16_t* out, size_t capacity)
 {
     return Convert(utf8, out, capacity);
 }
 
-bool ToNarrow(std::u16string_view utf16, char* out, std::size_t capacity)
+bool ToNarrow(std::u16string_view utf16, char* out, size_t capacity)
 {
     return Convert(utf16, out, capacity);
 }
 
-char32_t NextChar(std::string_view text, std::size_t& pos)
+char32_t NextChar(std::string_view text, size_t& pos)
 {
     const auto lead = static_cast<unsigned char>(text[pos++]);
-    const std::size_t length = SequenceLength(lead);
+    const size_t length = SequenceLength(lead);
     if (length < 2)
     {
         return length == 1 ? lead : Replacement;
     }
     char32_t code = lead & (0x7F >> length);
-    for (std::size_t i = 1; i < length; ++i)
+    for (size_t i = 1; i < length; ++i)
     {
         const unsigned char byte = pos < text.size() ? static_cast<unsigned char>(text[pos]) : 0;
         if (i == 1 ? !IsSecondByte(lead, byte) : (byte & 0xC0) != 0x80)
@@ -131,7 +131,7 @@ char32_t NextChar(std::string_view text, std::size_t& pos)
     return code;
 }
 
-char32_t NextChar(std::u16string_view text, std::size_t& pos)
+char32_t NextChar(std::u16string_view text, size_t& pos)
 {
     const char32_t unit = text[pos++];
     if (IsHighSurrogate(unit) && pos < text.size() && IsLowSurrogate(text[pos]))
@@ -141,7 +141,7 @@ char32_t NextChar(std::u16string_view text, std::size_t& pos)
     return IsHighSurrogate(unit) || IsLowSurrogate(unit) ? Replacement : unit;
 }
 
-std::size_t PutChar(char32_t character, char (&out)[4])
+size_t PutChar(char32_t character, char (&out)[4])
 {
     if (character > 0x10FFFF || IsHighSurrogate(character) || IsLowSurrogate(character))
     {
@@ -152,8 +152,8 @@ std::size_t PutChar(char32_t character, char (&out)[4])
         out[0] = static_cast<char>(character);
         return 1;
     }
-    const std::size_t length = character < 0x800 ? 2 : character < 0x10000 ? 3 : 4;
-    for (std::size_t i = length - 1; i > 0; --i)
+    const size_t length = character < 0x800 ? 2 : character < 0x10000 ? 3 : 4;
+    for (size_t i = length - 1; i > 0; --i)
     {
         out[i] = static_cast<char>(0x80 | (character & 0x3F));
         character >>= 6;
@@ -162,7 +162,7 @@ std::size_t PutChar(char32_t character, char (&out)[4])
     return length;
 }
 
-std::size_t PutChar(char32_t character, char16_t (&out)[2])
+size_t PutChar(char32_t character, char16_t (&out)[2])
 {
     if (character > 0x10FFFF || IsHighSurrogate(character) || IsLowSurrogate(character))
     {
@@ -180,7 +180,7 @@ std::size_t PutChar(char32_t character, char16_t (&out)[2])
 
 std::string_view WholeChars(std::string_view text)
 {
-    for (std::size_t back = 1; back <= 3 && back <= text.size(); ++back)
+    for (size_t back = 1; back <= 3 && back <= text.size(); ++back)
     {
         const auto byte = static_cast<unsigned char>(text[text.size() - back]);
         if ((byte & 0xC0) != 0x80)

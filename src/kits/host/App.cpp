@@ -14,7 +14,9 @@ Application::Application()
 Application::~Application()
 {
     if (gApplication == this)
+    {
         gApplication = nullptr;
+    }
 }
 
 Application* GetApplication()

@@ -18,9 +18,13 @@ static bool IsDigit(char c)
 static bool SkipSign(std::string_view& text)
 {
     while (!text.empty() && (text[0] == ' ' || (text[0] >= 9 && text[0] <= 13)))
+    {
         text.remove_prefix(1);
+    }
     if (text.empty() || (text[0] != '-' && text[0] != '+'))
+    {
         return false;
+    }
     const bool negative = text[0] == '-';
     text.remove_prefix(1);
     return negative;
@@ -30,14 +34,16 @@ double Atof(std::string_view text)
 {
     const bool negative = SkipSign(text);
     if (text.empty() || !(IsDigit(text[0]) || text[0] == '.')) // "inf" and "nan" are words
+    {
         return 0;
+    }
 
     double value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (error == std::errc::result_out_of_range)
     {
-        const std::string_view number(text.data(), static_cast<std::size_t>(end - text.data()));
-        const std::size_t exponent = number.find_first_of("eE");
+        const std::string_view number(text.data(), static_cast<size_t>(end - text.data()));
+        const size_t exponent = number.find_first_of("eE");
         const bool tiny = exponent != number.npos ? number.substr(exponent).find('-') != number.npos
                                                   : number[0] == '0' || number[0] == '.';
         value = tiny ? 0 : HUGE_VAL;
@@ -49,11 +55,14 @@ int Atoi(std::string_view text)
 {
     const bool negative = SkipSign(text);
     long long value = 0;
-    for (std::size_t i = 0; i < text.size() && IsDigit(text[i]) && value <= std::numeric_limits<int>::max();
-         ++i)
+    for (size_t i = 0; i < text.size() && IsDigit(text[i]) && value <= std::numeric_limits<int>::max(); ++i)
+    {
         value = value * 10 + (text[i] - '0');
+    }
     if (negative)
+    {
         value = -value;
+    }
     return static_cast<int>(
         std::clamp<long long>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
 }
@@ -64,12 +73,14 @@ template<class Char> static int Compare(std::basic_string_view<Char> a, std::bas
         const auto code = static_cast<std::make_unsigned_t<Char>>(c);
         return code >= 'A' && code <= 'Z' ? code + 32u : code;
     };
-    const std::size_t common = std::min(a.size(), b.size());
-    for (std::size_t i = 0; i < common; ++i)
+    const size_t common = std::min(a.size(), b.size());
+    for (size_t i = 0; i < common; ++i)
     {
         const unsigned left = fold(a[i]), right = fold(b[i]);
         if (left != right)
+        {
             return left < right ? -1 : 1;
+        }
     }
     return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
@@ -92,7 +103,9 @@ char ToLower(char character)
 void StrLower(std::string& text)
 {
     for (char& c : text)
+    {
         c = ToLower(c);
+    }
 }
 
 bool IsWSpace(char16_t c)
@@ -105,7 +118,9 @@ bool IsWSpace(char16_t c)
 bool IsWAlnum(char16_t c)
 {
     if (c < 0xC0)
+    {
         return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+    }
 
     // Signs, punctuation, halves of surrogate pairs and private characters between the alphabets.
     static constexpr struct

@@ -52,8 +52,10 @@ static bool IsFolder(const std::string& path)
 /// With all folders above it.
 static bool MakeFolder(const std::string& path)
 {
-    for (std::size_t slash = path.find('/', 1); slash != path.npos; slash = path.find('/', slash + 1))
+    for (size_t slash = path.find('/', 1); slash != path.npos; slash = path.find('/', slash + 1))
+    {
         mkdir(path.substr(0, slash).c_str(), 0700);
+    }
     mkdir(path.c_str(), 0700);
     return IsFolder(path);
 }
@@ -61,11 +63,17 @@ static bool MakeFolder(const std::string& path)
 static bool UseAsUserFolder(std::string path)
 {
     if (path.empty())
+    {
         return false;
+    }
     if (path.back() != '/')
+    {
         path += '/';
+    }
     if (!MakeFolder(path))
+    {
         return false;
+    }
     {
         std::lock_guard lock(Get().mutex);
         Get().user = path;
@@ -77,7 +85,9 @@ static bool UseAsUserFolder(std::string path)
 static std::string HomeFolder()
 {
     if (const char* home = std::getenv("HOME"); home && *home)
+    {
         return home;
+    }
     const passwd* entry = getpwuid(getuid());
     return entry && entry->pw_dir ? entry->pw_dir : "/tmp";
 }
@@ -85,7 +95,9 @@ static std::string HomeFolder()
 bool Setup(const char* title)
 {
     if (!title || !*title)
+    {
         return false;
+    }
     {
         std::lock_guard lock(Get().mutex);
         Get().title = title;
@@ -105,9 +117,13 @@ void EnterFilesRoot()
     for (const std::string& folder : {std::string("./"), exe, exe + "../"})
     {
         if (!Exists(ResolvePath(folder + "OstraHVN.ini")))
+        {
             continue;
+        }
         if (folder != "./" && chdir(folder.c_str()) != 0)
+        {
             continue;
+        }
         return;
     }
 }
@@ -123,8 +139,10 @@ std::string GetPathExe()
     char path[4096];
     const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
     if (length <= 0)
+    {
         return "./";
-    const std::string_view whole(path, static_cast<std::size_t>(length));
+    }
+    const std::string_view whole(path, static_cast<size_t>(length));
     return std::string(whole.substr(0, whole.rfind('/') + 1));
 }
 
@@ -139,11 +157,13 @@ std::u16string GetPathUserStorage()
     return Fault::ToWide(UserFolder());
 }
 
-bool GetPathUserStorage(char16_t* out, std::size_t size)
+bool GetPathUserStorage(char16_t* out, size_t size)
 {
     const std::u16string folder = GetPathUserStorage();
     if (folder.size() >= size)
+    {
         return false;
+    }
     std::copy_n(folder.c_str(), folder.size() + 1, out);
     return true;
 }
@@ -157,10 +177,14 @@ std::string GetCurrentFolder()
 {
     char path[4096];
     if (!getcwd(path, sizeof path))
+    {
         return "./";
+    }
     std::string folder = path;
     if (folder.back() != '/')
+    {
         folder += '/';
+    }
     return folder;
 }
 
@@ -173,9 +197,9 @@ struct NameTable
 };
 
 /// A change within this time after another may leave the folder's time as it was.
-static constexpr std::int64_t ClockStep = 20'000'000; // nanoseconds
+static constexpr int64_t ClockStep = 20'000'000; // nanoseconds
 
-static std::int64_t Nanoseconds(const timespec& time)
+static int64_t Nanoseconds(const timespec& time)
 {
     return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
 }
@@ -189,14 +213,18 @@ static NameTable ReadNames(const std::string& folder, const struct stat& info)
     table.settled = Nanoseconds(now) - Nanoseconds(info.st_mtim) > ClockStep;
     DIR* entries = opendir(folder.c_str());
     if (!entries)
+    {
         return table;
+    }
     while (const dirent* entry = readdir(entries))
     {
         std::string key = entry->d_name;
         Crt::StrLower(key);
         std::string& name = table.names[key];
         if (name.empty() || entry->d_name < name)
+        {
             name = entry->d_name;
+        }
     }
     closedir(entries);
     return table;
@@ -214,12 +242,16 @@ static std::string FindInAnyCase(const std::string& where, std::string_view name
     struct stat info
     {};
     if (stat(folder.c_str(), &info) != 0)
+    {
         return {};
+    }
 
     std::lock_guard lock(mutex);
     NameTable& table = tables[{info.st_dev, info.st_ino}];
     if (!table.settled || Nanoseconds(table.changed) != Nanoseconds(info.st_mtim))
+    {
         table = ReadNames(folder, info);
+    }
     std::string key(name);
     Crt::StrLower(key);
     const auto found = table.names.find(key);
@@ -231,22 +263,28 @@ std::string ResolvePath(std::string_view path)
     std::string wanted(path);
     std::replace(wanted.begin(), wanted.end(), '\\', '/');
     if (wanted.empty() || Exists(wanted))
+    {
         return wanted;
+    }
 
     std::string found;
-    for (std::size_t start = 0; start < wanted.size();)
+    for (size_t start = 0; start < wanted.size();)
     {
-        const std::size_t end = std::min(wanted.find('/', start), wanted.size());
+        const size_t end = std::min(wanted.find('/', start), wanted.size());
         std::string part = wanted.substr(start, end - start);
         if (!part.empty() && !Exists(found + part))
         {
             part = FindInAnyCase(found, part);
             if (part.empty())
+            {
                 return found + wanted.substr(start);
+            }
         }
         found += part;
         if (end < wanted.size())
+        {
             found += '/';
+        }
         start = end + 1;
     }
     return found;

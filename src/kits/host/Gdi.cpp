@@ -65,7 +65,9 @@ public:
     {
         FT_Done_Face(mFace);
         for (const FT_Face other : mOthers)
+        {
             FT_Done_Face(other);
+        }
     }
 
     Face(const Face&) = delete;
@@ -77,9 +79,13 @@ public:
     int GetWidth(char16_t character) const
     {
         if (character == '\t')
+        {
             character = ' ';
+        }
         if (character < ' ' || (character >= 0x7F && character < 0xA0))
+        {
             return 0;
+        }
         const FT_GlyphSlot glyph = Load(character, FT_LOAD_DEFAULT);
         return glyph ? Round(glyph->advance.x) : 0;
     }
@@ -99,10 +105,16 @@ private:
     FT_Face FindFace(char16_t character) const
     {
         if (FT_Get_Char_Index(mFace, character) || mNowhere.count(character))
+        {
             return mFace;
+        }
         for (const FT_Face other : mOthers)
+        {
             if (FT_Get_Char_Index(other, character))
+            {
                 return other;
+            }
+        }
 
         std::string file;
         int index = 0;
@@ -129,7 +141,7 @@ private:
 struct Context::Data
 {
     int width, height;
-    std::vector<std::uint8_t> pixels;
+    std::vector<uint8_t> pixels;
     const Face* font = nullptr;
 };
 
@@ -149,7 +161,9 @@ bool Match(const Pattern& wanted, bool bold, std::string& file, int& index, Patt
     found.reset(FcFontMatch(nullptr, wanted.get(), &result));
     FcChar8* path = nullptr;
     if (!found || FcPatternGetString(found.get(), FC_FILE, 0, &path) != FcResultMatch)
+    {
         return false;
+    }
     file = reinterpret_cast<const char*>(path);
     index = 0;
     FcPatternGetInteger(found.get(), FC_INDEX, 0, &index);
@@ -177,21 +191,25 @@ std::unique_ptr<Font> Font::Create(int cellHeight, bool bold, const char* faceNa
 {
     const Pattern wanted(FcPatternCreate(), &FcPatternDestroy);
     if (faceName && *faceName)
+    {
         FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(faceName));
+    }
     Pattern found(nullptr, &FcPatternDestroy);
     std::string file;
     int index = 0;
     FT_Face face = nullptr;
     if (!Match(wanted, bold, file, index, found) ||
         FT_New_Face(GetLibrary(), file.c_str(), index, &face) != 0)
+    {
         return nullptr;
+    }
     return std::make_unique<Face>(face,
                                   cellHeight > 0 ? std::min(cellHeight, kLargestHeight) : kDefaultHeight);
 }
 
 Context::Context(int width, int height) : mData(new Data{std::max(width, 0), std::max(height, 0), {}})
 {
-    mData->pixels.resize(static_cast<std::size_t>(mData->width) * static_cast<std::size_t>(mData->height));
+    mData->pixels.resize(static_cast<size_t>(mData->width) * static_cast<size_t>(mData->height));
 }
 
 Context::~Context() = default;
@@ -214,7 +232,9 @@ void Context::Select(const Font* font)
 bool Context::GetTextMetrics(TextMetrics& metrics)
 {
     if (!mData->font)
+    {
         return false;
+    }
     metrics = mData->font->GetMetrics();
     return true;
 }
@@ -222,7 +242,9 @@ bool Context::GetTextMetrics(TextMetrics& metrics)
 bool Context::GetCharWidth(char16_t character, int& width)
 {
     if (!mData->font)
+    {
         return false;
+    }
     width = mData->font->GetWidth(character);
     return true;
 }
@@ -231,15 +253,21 @@ bool Context::TextOut(int x, int y, std::u16string_view text)
 {
     Data& data = *mData;
     if (!data.font)
+    {
         return false;
+    }
 
     int end = x;
     for (const char16_t character : text)
+    {
         end += data.font->GetWidth(character);
+    }
     const int left = std::clamp(x, 0, data.width), right = std::clamp(end, 0, data.width);
     const int top = std::max(y, 0), bottom = std::min(y + data.font->GetMetrics().height, data.height);
     for (int row = top; row < bottom; ++row)
+    {
         std::fill(&data.pixels[row * data.width + left], &data.pixels[row * data.width] + right, 0);
+    }
 
     for (const char16_t character : text)
     {
@@ -252,8 +280,10 @@ bool Context::TextOut(int x, int y, std::u16string_view text)
             {
                 const int toX = x + glyph->bitmap_left + column;
                 if (toX < 0 || toX >= data.width || toY < 0 || toY >= data.height)
+                {
                     continue;
-                std::uint8_t& pixel = data.pixels[toY * data.width + toX];
+                }
+                uint8_t& pixel = data.pixels[toY * data.width + toX];
                 pixel = std::max(pixel, glyph->bitmap.buffer[row * glyph->bitmap.pitch + column]);
             }
         }
@@ -262,10 +292,12 @@ bool Context::TextOut(int x, int y, std::u16string_view text)
     return true;
 }
 
-std::uint32_t Context::GetPixel(int x, int y) const
+uint32_t Context::GetPixel(int x, int y) const
 {
     if (x < 0 || x >= mData->width || y < 0 || y >= mData->height)
+    {
         return 0;
+    }
     return mData->pixels[y * mData->width + x] * 0x010101u;
 }
 

@@ -21,7 +21,9 @@ HostLookup::HostLookup(const std::string& name) : mAnswer(std::make_shared<Answe
         // The system's lookup can't be called off, so the thread is left to itself.
         std::thread([answer = mAnswer, name] {
             if (HostInfo host; Resolve(name, host) && !host.addresses.empty())
+            {
                 answer->ip = host.addresses.front();
+            }
             answer->isDone = true;
         }).detach();
     }
@@ -31,7 +33,7 @@ HostLookup::HostLookup(const std::string& name) : mAnswer(std::make_shared<Answe
     }
 }
 
-std::optional<std::uint32_t> HostLookup::GetIp() const
+std::optional<uint32_t> HostLookup::GetIp() const
 {
     return IsDone() ? mAnswer->ip : std::nullopt;
 }

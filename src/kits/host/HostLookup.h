@@ -19,12 +19,12 @@ public:
     bool IsDone() const { return mAnswer->isDone; }
 
     /// In network order. Empty until the lookup is done, and for a name that is unknown.
-    std::optional<std::uint32_t> GetIp() const;
+    std::optional<uint32_t> GetIp() const;
 
 private:
     struct Answer
     {
-        std::optional<std::uint32_t> ip; // set before isDone
+        std::optional<uint32_t> ip; // set before isDone
         std::atomic<bool> isDone = false;
     };
 

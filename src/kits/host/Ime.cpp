@@ -39,7 +39,7 @@ struct State
     bool allowed = false;
     float x = 0, y = 0;
     std::u16string composition;
-    std::size_t targetStart = 0, targetEnd = 0; // units of the composition
+    size_t targetStart = 0, targetEnd = 0; // units of the composition
 };
 
 }
@@ -105,7 +105,9 @@ void SetCompColorText(const float colour[4])
 static void CancelComposition()
 {
     if (!gState.composition.empty())
+    {
         SDL_ClearComposition();
+    }
     gState.composition.clear();
 }
 
@@ -137,26 +139,34 @@ void Disable()
 }
 
 /// Where a character of the composition begins, in units.
-static std::size_t UnitOf(std::u16string_view text, int character)
+static size_t UnitOf(std::u16string_view text, int character)
 {
-    std::size_t position = 0;
+    size_t position = 0;
     for (; character > 0 && position < text.size(); --character)
+    {
         Fault::NextChar(text, position);
+    }
     return position;
 }
 
 void TakeEvent(const SDL_Event& event)
 {
     if (event.type == SDL_TEXTINPUT)
+    {
         gState.composition.clear();
+    }
     if (event.type != SDL_TEXTEDITING)
+    {
         return;
+    }
 
     gState.composition = Fault::ToWide(event.edit.text);
     gState.targetStart = UnitOf(gState.composition, event.edit.start);
     gState.targetEnd = UnitOf(gState.composition, event.edit.start + event.edit.length);
     if (!gState.allowed)
+    {
         CancelComposition();
+    }
 }
 
 static void FillBox(float left, float top, float right, float bottom, const Colour& colour)
@@ -173,7 +183,9 @@ static void FillBox(float left, float top, float right, float bottom, const Colo
 void Render()
 {
     if (!gState.renderer || !gState.allowed || gState.composition.empty())
+    {
         return;
+    }
     const std::u16string& text = gState.composition;
     float width = 0, height = 0;
     gState.renderer->MeasureText(kFont, text.c_str(), width, height);

@@ -55,13 +55,21 @@ static InputKey KeyOf(SDL_Scancode code)
         return static_cast<InputKey>(key + code - first);
     };
     if (code >= SDL_SCANCODE_A && code <= SDL_SCANCODE_Z)
+    {
         return offset('A', SDL_SCANCODE_A);
+    }
     if (code >= SDL_SCANCODE_1 && code <= SDL_SCANCODE_9)
+    {
         return offset('1', SDL_SCANCODE_1);
+    }
     if (code >= SDL_SCANCODE_F1 && code <= SDL_SCANCODE_F12)
+    {
         return offset(Key_F1, SDL_SCANCODE_F1);
+    }
     if (code >= SDL_SCANCODE_KP_1 && code <= SDL_SCANCODE_KP_9)
+    {
         return offset(Key_Pad0 + 1, SDL_SCANCODE_KP_1);
+    }
 
     static const std::map<SDL_Scancode, int> others = {
         {SDL_SCANCODE_0, '0'},
@@ -143,7 +151,9 @@ static Window::Area GetPointerArea()
 {
     int width = 0, height = 0;
     if (SDL_Window* window = Window::GetSDLWindow())
+    {
         SDL_GetWindowSize(window, &width, &height);
+    }
     const Window::Area area = Window::FitPicture(width, height);
     return {area.x, area.y, std::max(area.width - 1, 1), std::max(area.height - 1, 1)};
 }
@@ -174,20 +184,26 @@ static void TakeMove(const SDL_MouseMotionEvent& motion)
                                             frozen ? motion.yrel : motion.y);
     // Between two polls the way of the mouse doesn't matter, only where it ends.
     if (!frozen && !gState.pending.empty() && gState.pending.back().type == InputEvent::Move)
+    {
         gState.pending.back() = event;
+    }
     else
+    {
         gState.pending.push_back(event);
+    }
 }
 
 static void TakeText(std::string_view text)
 {
     bool typed = gState.canType;
-    for (std::size_t position = 0; position < text.size();)
+    for (size_t position = 0; position < text.size();)
     {
         InputEvent event = MakeEvent(InputEvent::Character, 1, Key_None);
         event.character = Fault::NextChar(text, position);
         if (typed)
+        {
             gState.pending.back().character = event.character;
+        }
         typed = false;
         gState.pending.push_back(event);
     }
@@ -197,7 +213,9 @@ static void TakeKey(const SDL_KeyboardEvent& key)
 {
     const InputKey code = KeyOf(key.keysym.scancode);
     if (code == Key_None)
+    {
         return;
+    }
     InputEvent event = MakeEvent(key.type == SDL_KEYDOWN ? InputEvent::Press : InputEvent::Release, 1, code);
     event.repeat = key.repeat != 0;
     gState.pending.push_back(event);
@@ -207,7 +225,9 @@ static void TakeButton(const SDL_MouseButtonEvent& button)
 {
     const InputKey code = KeyOfButton(button.button);
     if (code == Key_None)
+    {
         return;
+    }
     const int type = button.type == SDL_MOUSEBUTTONDOWN ? InputEvent::Press : InputEvent::Release;
     InputEvent event = MakeMouseEvent(type, code, button.x, button.y);
     event.clicks = button.clicks;
@@ -217,7 +237,9 @@ static void TakeButton(const SDL_MouseButtonEvent& button)
 static void TakeWheel(float notches, InputKey forwards, InputKey backwards)
 {
     if (notches == 0)
+    {
         return;
+    }
     InputEvent event = MakeEvent(InputEvent::Wheel, 0, notches > 0 ? forwards : backwards);
     event.wheel = notches;
     gState.pending.push_back(event);
@@ -257,9 +279,13 @@ void TakeEvent(const SDL_Event& event)
     }
     case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
+        {
             gState.pending.push_back(MakeEvent(kFocusLost, 0, Key_None));
+        }
         if (event.window.event == SDL_WINDOWEVENT_ENTER || event.window.event == SDL_WINDOWEVENT_LEAVE)
+        {
             gState.isInside = event.window.event == SDL_WINDOWEVENT_ENTER;
+        }
         break;
     default:
         break;
@@ -267,7 +293,7 @@ void TakeEvent(const SDL_Event& event)
     gState.canType = event.type == SDL_KEYDOWN && !gState.pending.empty() && CanType(gState.pending.back());
 }
 
-static std::int32_t GetModifiers()
+static int32_t GetModifiers()
 {
     return (gState.held[Key_Control] ? InputEvent::Control : 0) |
            (gState.held[Key_Shift] ? InputEvent::Shift : 0) | (gState.held[Key_Alt] ? InputEvent::Alt : 0);
@@ -308,8 +334,12 @@ static void Deliver(InputEvent event)
 static void ReleaseAllKeys()
 {
     for (int key = 0; key < kKeyCount; ++key)
+    {
         if (gState.held[key])
+        {
             Deliver(MakeEvent(InputEvent::Release, key >= Key_MouseLeft ? 0 : 1, static_cast<InputKey>(key)));
+        }
+    }
 }
 
 void Poll()
@@ -318,9 +348,13 @@ void Poll()
     for (const InputEvent& event : gState.pending)
     {
         if (event.type == kFocusLost)
+        {
             ReleaseAllKeys();
+        }
         else
+        {
             Deliver(event);
+        }
     }
     gState.pending.clear();
     gState.canType = false;
@@ -329,7 +363,9 @@ void Poll()
 bool PopEvent(InputEvent& out)
 {
     if (gState.events.empty())
+    {
         return false;
+    }
     out = gState.events.front();
     gState.events.pop_front();
     return true;
@@ -350,20 +386,26 @@ bool IsComboKeyPressed(const InputEvent& event, const ComboKey& combo, bool repe
 {
     if (combo.count < 1 || combo.count > 3 || event.type != InputEvent::Press || (event.repeat && !repeats) ||
         event.key != combo.keys[combo.count - 1])
+    {
         return false;
+    }
 
-    const std::int32_t modifiers = event.modifiers < 0 ? GetModifiers() : event.modifiers;
-    std::int32_t wanted = 0;
+    const int32_t modifiers = event.modifiers < 0 ? GetModifiers() : event.modifiers;
+    int32_t wanted = 0;
     for (int i = 0; i < combo.count; ++i)
     {
         const InputKey key = combo.keys[i];
         const bool isLast = i + 1 == combo.count;
         if (key >= Key_Control && key <= Key_Alt)
+        {
             wanted |= 1 << (key - Key_Control);
+        }
         else if (!isLast && !IsKeyPressed(key))
+        {
             return false;
+        }
     }
-    const std::int32_t pressed =
+    const int32_t pressed =
         event.key >= Key_Control && event.key <= Key_Alt ? 1 << (event.key - Key_Control) : 0;
     return (modifiers | pressed) == wanted;
 }
@@ -399,7 +441,9 @@ void SetCursorPos(float x, float y)
 static void ApplyVisibility()
 {
     if (Window::GetSDLWindow())
+    {
         SDL_ShowCursor(gState.visibility <= 0 && !gState.frozen ? SDL_ENABLE : SDL_DISABLE);
+    }
 }
 
 void ShowCursor()
@@ -428,10 +472,14 @@ void FlushCursorVisibility()
 void FreezeCursor(bool freeze)
 {
     if (gState.frozen == freeze)
+    {
         return;
+    }
     gState.frozen = freeze;
     if (Window::GetSDLWindow())
+    {
         SDL_SetRelativeMouseMode(freeze ? SDL_TRUE : SDL_FALSE);
+    }
     if (Window::GetSDLWindow() && !freeze) // SDL has moved its pointer along, often as far as a border
     {
         SDL_FlushEvent(SDL_MOUSEMOTION);
@@ -445,18 +493,22 @@ void DisableIME()
     Ime::Disable();
 }
 
-std::vector<std::uint32_t> GetPicture(const CursorDesc& cursor)
+std::vector<uint32_t> GetPicture(const CursorDesc& cursor)
 {
-    std::vector<std::uint32_t> rows(32 * 32);
+    std::vector<uint32_t> rows(32 * 32);
     for (int row = 0; row < 32; ++row)
+    {
         for (int column = 0; column < 32; ++column)
+        {
             rows[row * 32 + column] = cursor.pixels[column * 32 + 31 - row];
+        }
+    }
     return rows;
 }
 
 static SDL_Cursor* MakeSystemCursor(const CursorDesc& cursor)
 {
-    std::vector<std::uint32_t> picture = GetPicture(cursor);
+    std::vector<uint32_t> picture = GetPicture(cursor);
     SDL_Surface* surface =
         SDL_CreateRGBSurfaceWithFormatFrom(picture.data(), 32, 32, 32, 32 * 4, SDL_PIXELFORMAT_ARGB8888);
     SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, std::clamp(cursor.hotspotX, 0, 31),
@@ -477,7 +529,9 @@ void SetCursor(CursorHandle cursor)
 {
     gState.selected = cursor;
     if (!Window::GetSDLWindow())
+    {
         return;
+    }
     const auto found = gCursors.find(cursor);
     if (found == gCursors.end())
     {
@@ -485,20 +539,30 @@ void SetCursor(CursorHandle cursor)
         return;
     }
     if (!found->second.system)
+    {
         found->second.system = MakeSystemCursor(found->second.picture);
+    }
     if (found->second.system)
+    {
         SDL_SetCursor(found->second.system);
+    }
 }
 
 void DestroyCursor(CursorHandle cursor)
 {
     const auto found = gCursors.find(cursor);
     if (found == gCursors.end())
+    {
         return;
+    }
     if (gState.selected == cursor)
+    {
         SetCursor(0);
+    }
     if (found->second.system)
+    {
         SDL_FreeCursor(found->second.system);
+    }
     gCursors.erase(found);
 }
 
@@ -514,7 +578,9 @@ void OnWindowClosing()
     for (auto& [handle, cursor] : gCursors)
     {
         if (cursor.system)
+        {
             SDL_FreeCursor(cursor.system);
+        }
         cursor.system = nullptr;
     }
 }
@@ -530,14 +596,18 @@ bool Setup(bool exclusive)
 {
     gState.exclusive = exclusive;
     if (SDL_Window* window = Window::GetSDLWindow(); window && exclusive)
+    {
         SDL_SetWindowMouseGrab(window, SDL_TRUE);
+    }
     return true;
 }
 
 void Shutdown()
 {
     if (SDL_Window* window = Window::GetSDLWindow(); window && gState.exclusive)
+    {
         SDL_SetWindowMouseGrab(window, SDL_FALSE);
+    }
     ResetState();
 }
 

@@ -101,13 +101,19 @@ static InputKey FindKey(std::string_view name)
     {
         const char c = name[0] == '~' ? '`' : name[0];
         if (kSigns.find(c) != kSigns.npos)
+        {
             return Key(c);
+        }
         const char small = Crt::ToLower(c);
         return small >= 'a' && small <= 'z' ? Key(small - 'a' + 'A') : Key_None;
     }
     for (const KeyName& entry : kNames)
+    {
         if (Crt::StrICmp(entry.name, name) == 0)
+        {
             return entry.key;
+        }
+    }
     return Key_None;
 }
 
@@ -117,7 +123,7 @@ ComboKey GetComboKeyFromName(const char* name)
     std::string_view rest = name ? name : "";
     for (bool more = true; more;)
     {
-        const std::size_t plus = rest.find('+');
+        const size_t plus = rest.find('+');
         more = plus != rest.npos;
         std::string_view part = rest.substr(0, plus);
         rest.remove_prefix(more ? plus + 1 : rest.size());
@@ -127,7 +133,9 @@ ComboKey GetComboKeyFromName(const char* name)
         const InputKey key = FindKey(part);
         const bool known = std::find(combo.keys, combo.keys + combo.count, key) != combo.keys + combo.count;
         if (key == Key_None || known || combo.count == 3)
+        {
             return {};
+        }
         combo.keys[combo.count++] = key;
     }
     return combo;
@@ -136,8 +144,12 @@ ComboKey GetComboKeyFromName(const char* name)
 static std::string GetKeyName(InputKey key)
 {
     for (const KeyName& entry : kNames)
+    {
         if (entry.key == key)
+        {
             return std::string(entry.name);
+        }
+    }
     return key > ' ' && key < 127 ? std::string(1, static_cast<char>(key)) : std::string();
 }
 
@@ -145,7 +157,9 @@ std::string GetComboKeyName(const ComboKey& combo)
 {
     std::string name;
     for (int i = 0; i < std::clamp(combo.count, 0, 3); ++i)
+    {
         name += (i ? "+" : "") + GetKeyName(combo.keys[i]);
+    }
     return name;
 }
 

@@ -24,7 +24,7 @@ static void WriteLine(const dbRecord& record, void*)
     std::string line;
     if (record.kind != dbRecord::PlainTrace)
     {
-        const LocalTime time = Time::ToLocal(static_cast<std::int64_t>(record.microseconds / 1'000'000));
+        const LocalTime time = Time::ToLocal(static_cast<int64_t>(record.microseconds / 1'000'000));
         Fault::Append(line, "%02d:%02d:%02d.%03d ", time.hour, time.minute, time.second,
                       static_cast<int>(record.microseconds / 1000 % 1000));
     }
@@ -38,7 +38,9 @@ static int Open(const std::string& path)
 {
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     if (file < 0)
+    {
         return -1;
+    }
     struct stat status;
     const bool isDevice =
         fstat(file, &status) == 0 && !S_ISREG(status.st_mode); // /dev/null, a terminal, a pipe
@@ -59,7 +61,9 @@ bool LogFileCreate(std::u16string_view name)
         const std::string title = File::GetTitle().empty() ? "log" : File::GetTitle();
         gFile = Open(folder + title + ".log");
         if (gFile < 0)
+        {
             gFile = Open(folder + title + "-" + std::to_string(getpid()) + ".log");
+        }
     }
     else
     {
@@ -67,7 +71,9 @@ bool LogFileCreate(std::u16string_view name)
         gFile = Open(File::ResolvePath(path[0] == '/' ? path : folder + path));
     }
     if (gFile < 0)
+    {
         return false;
+    }
     dbSinkAdd(WriteLine);
     return true;
 }
@@ -75,7 +81,9 @@ bool LogFileCreate(std::u16string_view name)
 void LogFileClose(int)
 {
     if (gFile < 0)
+    {
         return;
+    }
     dbSinkRmv(WriteLine);
     close(gFile);
     gFile = -1;

@@ -27,7 +27,7 @@ namespace
 
 struct Processor
 {
-    std::uint32_t family = 0, model = 0, stepping = 0, megahertz = 0, cores = 0;
+    uint32_t family = 0, model = 0, stepping = 0, megahertz = 0, cores = 0;
 };
 
 }
@@ -41,30 +41,46 @@ static Processor ReadProcessor()
     std::ifstream info("/proc/cpuinfo");
     for (std::string line; std::getline(info, line);)
     {
-        const std::size_t colon = line.find(':');
+        const size_t colon = line.find(':');
         if (colon == line.npos)
+        {
             continue;
+        }
         const std::string name = line.substr(0, line.find_last_not_of(" \t", colon - 1) + 1);
         const double value = Crt::Atof(std::string_view(line).substr(colon + 1));
-        const auto number = static_cast<std::uint32_t>(std::clamp(value, 0.0, 1e9));
+        const auto number = static_cast<uint32_t>(std::clamp(value, 0.0, 1e9));
         if (name == "cpu family")
+        {
             processor.family = number;
+        }
         else if (name == "model")
+        {
             processor.model = number;
+        }
         else if (name == "stepping")
+        {
             processor.stepping = number;
+        }
         else if (name == "cpu MHz")
+        {
             processor.megahertz = std::max(processor.megahertz, number);
+        }
         else if (name == "physical id")
+        {
             package = static_cast<int>(number);
+        }
         else if (name == "core id")
+        {
             cores.emplace(package, static_cast<int>(number));
+        }
     }
-    processor.cores = static_cast<std::uint32_t>(cores.size());
+    processor.cores = static_cast<uint32_t>(cores.size());
 
-    std::uint32_t kilohertz = 0; // of the fastest gear; the value above is the present one
+    uint32_t kilohertz = 0; // of the fastest gear; the value above is the present one
     if (std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> kilohertz)
+    {
         processor.megahertz = kilohertz / 1000;
+    }
     return processor;
 }
 
@@ -74,7 +90,7 @@ static const Processor& GetProcessor()
     return processor;
 }
 
-std::uint32_t GetProcessorArchitecture()
+uint32_t GetProcessorArchitecture()
 {
 #ifdef __aarch64__
     return 12;
@@ -83,29 +99,29 @@ std::uint32_t GetProcessorArchitecture()
 #endif
 }
 
-std::uint32_t GetProcessorLevel()
+uint32_t GetProcessorLevel()
 {
     return GetProcessor().family;
 }
 
-std::uint32_t GetProcessorRevision()
+uint32_t GetProcessorRevision()
 {
     return GetProcessor().model << 8 | GetProcessor().stepping;
 }
 
-std::uint32_t GetProcessorSpeed()
+uint32_t GetProcessorSpeed()
 {
     return GetProcessor().megahertz;
 }
 
-std::uint32_t GetLogicalProcessorCount()
+uint32_t GetLogicalProcessorCount()
 {
     return std::max(1u, std::thread::hardware_concurrency());
 }
 
-std::uint32_t GetPhysicalProcessorCount()
+uint32_t GetPhysicalProcessorCount()
 {
-    const std::uint32_t cores = GetProcessor().cores, logical = GetLogicalProcessorCount();
+    const uint32_t cores = GetProcessor().cores, logical = GetLogicalProcessorCount();
     return cores ? std::min(cores, logical) : logical;
 }
 
@@ -113,61 +129,66 @@ namespace System
 {
 
 /// Reads "Name:   1234 kB" from one of the kernel's tables.
-static bool ReadMegabytes(const char* table, std::string_view name, std::uint32_t& megabytes)
+static bool ReadMegabytes(const char* table, std::string_view name, uint32_t& megabytes)
 {
     std::ifstream file(table);
     for (std::string line; std::getline(file, line);)
     {
         if (!line.starts_with(name) || line.size() <= name.size() || line[name.size()] != ':')
+        {
             continue;
-        megabytes =
-            static_cast<std::uint32_t>(Crt::Atof(std::string_view(line).substr(name.size() + 1)) / 1024);
+        }
+        megabytes = static_cast<uint32_t>(Crt::Atof(std::string_view(line).substr(name.size() + 1)) / 1024);
         return true;
     }
     return false;
 }
 
-bool GetPhysicalMemoryTotal(std::uint32_t& megabytes)
+bool GetPhysicalMemoryTotal(uint32_t& megabytes)
 {
     return ReadMegabytes("/proc/meminfo", "MemTotal", megabytes);
 }
 
-bool GetPhysicalMemoryAvailable(std::uint32_t& megabytes)
+bool GetPhysicalMemoryAvailable(uint32_t& megabytes)
 {
     return ReadMegabytes("/proc/meminfo", "MemAvailable", megabytes);
 }
 
-bool GetPagefileMemoryTotal(std::uint32_t& megabytes)
+bool GetPagefileMemoryTotal(uint32_t& megabytes)
 {
     return ReadMegabytes("/proc/meminfo", "SwapTotal", megabytes);
 }
 
-bool GetVirtualAddressSpaceTotal(std::uint32_t& megabytes)
+bool GetVirtualAddressSpaceTotal(uint32_t& megabytes)
 {
-    constexpr std::uint64_t kUserSpace = 1ull << 47;
+    constexpr uint64_t kUserSpace = 1ull << 47;
     rlimit limit{};
     if (getrlimit(RLIMIT_AS, &limit) != 0)
+    {
         return false;
-    megabytes = static_cast<std::uint32_t>(std::min<std::uint64_t>(limit.rlim_cur, kUserSpace) >> 20);
+    }
+    megabytes = static_cast<uint32_t>(std::min<uint64_t>(limit.rlim_cur, kUserSpace) >> 20);
     return true;
 }
 
-bool GetVirtualAddressSpaceAvailable(std::uint32_t& megabytes)
+bool GetVirtualAddressSpaceAvailable(uint32_t& megabytes)
 {
-    std::uint32_t total, used;
+    uint32_t total, used;
     if (!GetVirtualAddressSpaceTotal(total) || !ReadMegabytes("/proc/self/status", "VmSize", used))
+    {
         return false;
+    }
     megabytes = total > used ? total - used : 0;
     return true;
 }
 
-bool GetOSVersion(std::uint32_t& major, std::uint32_t& minor)
+bool GetOSVersion(uint32_t& major, uint32_t& minor)
 {
-    std::uint32_t build;
+    uint32_t build;
     return GetOSVersion(major, minor, build);
 }
 
-bool GetOSVersion(std::uint32_t& major, std::uint32_t& minor, std::uint32_t& build)
+bool GetOSVersion(uint32_t& major, uint32_t& minor, uint32_t& build)
 {
     major = 10;
     minor = build = 0;
@@ -181,33 +202,39 @@ bool GetUsersLocale(std::string& out)
     {
         const char* value = std::getenv(variable);
         if (!value || !*value)
+        {
             continue;
+        }
         std::string locale = value;
         locale.resize(std::min(locale.find_first_of(".@"), locale.size()));
         std::replace(locale.begin(), locale.end(), '_', '-');
         if (locale != "C" && locale != "POSIX" && !locale.empty())
+        {
             out = locale;
+        }
         break;
     }
     return true;
 }
 
-static bool GetFreeBytes(const std::string& folder, std::uint64_t& bytes)
+static bool GetFreeBytes(const std::string& folder, uint64_t& bytes)
 {
     struct statvfs info
     {};
     if (statvfs(folder.c_str(), &info) != 0)
+    {
         return false;
-    bytes = std::uint64_t{info.f_bavail} * info.f_frsize;
+    }
+    bytes = uint64_t{info.f_bavail} * info.f_frsize;
     return true;
 }
 
-bool GetFreeBytesAvailibleToUser(std::uint64_t& bytes)
+bool GetFreeBytesAvailibleToUser(uint64_t& bytes)
 {
     return GetFreeBytes(Fault::ToNarrow(File::GetPathUserStorage()), bytes);
 }
 
-bool GetFreeBytesAvailibleToUser(std::u16string_view folder, std::uint64_t& bytes)
+bool GetFreeBytesAvailibleToUser(std::u16string_view folder, uint64_t& bytes)
 {
     return GetFreeBytes(File::ResolvePath(folder), bytes);
 }
@@ -228,7 +255,9 @@ std::u16string GetLoginName()
     getpwuid_r(getuid(), &entry, texts, sizeof texts, &found);
     char16_t name[16] = {};
     if (found && entry.pw_name)
+    {
         Fault::ToWide(entry.pw_name, name, std::size(name));
+    }
     return *name ? name : GetComputerName(); // a user id without a name, as in some containers
 }
 

@@ -20,20 +20,20 @@ Md5Stream::~Md5Stream()
     EVP_MD_CTX_free(Context(mContext));
 }
 
-void Md5Stream::Add(const void* data, std::size_t size)
+void Md5Stream::Add(const void* data, size_t size)
 {
     EVP_DigestUpdate(Context(mContext), data, size);
 }
 
-std::array<std::uint8_t, 16> Md5Stream::Finish()
+std::array<uint8_t, 16> Md5Stream::Finish()
 {
-    std::array<std::uint8_t, 16> digest{};
+    std::array<uint8_t, 16> digest{};
     EVP_DigestFinal_ex(Context(mContext), digest.data(), nullptr);
     EVP_DigestInit_ex(Context(mContext), EVP_md5(), nullptr);
     return digest;
 }
 
-std::array<std::uint8_t, 16> Md5(const void* data, std::size_t size)
+std::array<uint8_t, 16> Md5(const void* data, size_t size)
 {
     Md5Stream stream;
     stream.Add(data, size);

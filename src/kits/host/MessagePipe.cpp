@@ -18,7 +18,7 @@
 namespace Plat
 {
 
-static constexpr std::size_t kMaxMessage = 8192; // bytes
+static constexpr size_t kMaxMessage = 8192; // bytes
 
 /// Where the pipe of that name lies; empty when the folder isn't safe or the name isn't one.
 static std::string GetPath(const char16_t* name)
@@ -26,7 +26,9 @@ static std::string GetPath(const char16_t* name)
     const std::string full = Fault::ToNarrow(name);
     const std::string last = full.substr(full.find_last_of("/\\") + 1);
     if (last.empty() || last == "." || last == "..")
+    {
         return {};
+    }
 
     const char* runtime = std::getenv("XDG_RUNTIME_DIR");
     const std::string folder =
@@ -44,7 +46,9 @@ static bool ToAddress(const std::string& path, sockaddr_un& address)
     address = {};
     address.sun_family = AF_UNIX;
     if (path.empty() || path.size() >= sizeof address.sun_path)
+    {
         return false;
+    }
     std::memcpy(address.sun_path, path.c_str(), path.size() + 1);
     return true;
 }
@@ -54,12 +58,18 @@ static int ConnectTo(const std::string& path)
 {
     sockaddr_un address;
     if (!ToAddress(path, address))
+    {
         return -1;
+    }
     const int made = socket(AF_UNIX, SOCK_SEQPACKET | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (made >= 0 && connect(made, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0)
+    {
         return made;
+    }
     if (made >= 0)
+    {
         close(made);
+    }
     return -1;
 }
 
@@ -87,26 +97,32 @@ bool MessagePipe::Connect(const char16_t* name)
 
 bool MessagePipe::Send(const std::u16string& text)
 {
-    const std::size_t size = (text.size() + 1) * sizeof(char16_t);
+    const size_t size = (text.size() + 1) * sizeof(char16_t);
     return IsOpen() && send(mSocket, text.c_str(), size, MSG_NOSIGNAL) == static_cast<ssize_t>(size);
 }
 
 int MessagePipe::Receive(std::u16string& text)
 {
     if (!IsOpen())
+    {
         return Broken;
+    }
     char16_t message[kMaxMessage / sizeof(char16_t)];
     const ssize_t size = recv(mSocket, message, sizeof message, 0);
     if (size < 0 && (errno == EAGAIN || errno == EINTR))
+    {
         return Nothing;
+    }
     if (size <= 0)
     {
         Close();
         return Broken;
     }
-    text.assign(message, static_cast<std::size_t>(size) / sizeof(char16_t));
+    text.assign(message, static_cast<size_t>(size) / sizeof(char16_t));
     if (!text.empty() && text.back() == 0)
+    {
         text.pop_back();
+    }
     return Got;
 }
 
@@ -118,7 +134,9 @@ bool MessagePipe::IsOpen() const
 void MessagePipe::Close()
 {
     if (IsOpen())
+    {
         close(std::exchange(mSocket, -1));
+    }
 }
 
 MessagePipeServer::MessagePipeServer() = default;
@@ -126,7 +144,9 @@ MessagePipeServer::MessagePipeServer() = default;
 MessagePipeServer::~MessagePipeServer()
 {
     if (mSocket < 0)
+    {
         return;
+    }
     unlink(mPath.c_str());
     close(mSocket);
 }
@@ -136,7 +156,9 @@ bool MessagePipeServer::Listen(const char16_t* name)
     const std::string path = GetPath(name);
     sockaddr_un address;
     if (mSocket >= 0 || !ToAddress(path, address))
+    {
         return false;
+    }
 
     // The file of a server that crashed is still there, but doesn't answer.
     if (const int other = ConnectTo(path); other >= 0)
@@ -151,7 +173,9 @@ bool MessagePipeServer::Listen(const char16_t* name)
         listen(made, 8) != 0)
     {
         if (made >= 0)
+        {
             close(made);
+        }
         return false;
     }
     mSocket = made;
@@ -163,7 +187,9 @@ bool MessagePipeServer::Accept(MessagePipe& out)
 {
     const int accepted = mSocket < 0 ? -1 : accept4(mSocket, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     if (accepted < 0)
+    {
         return false;
+    }
     out.Close();
     out.mSocket = accepted;
     return true;

@@ -43,12 +43,14 @@ static std::vector<std::string> SplitFile(std::string_view text)
     bool quoted = false, inWord = false;
     const auto endWord = [&] {
         if (inWord)
+        {
             words.push_back(std::move(word));
+        }
         word.clear();
         inWord = false;
     };
 
-    for (std::size_t i = 0; i < text.size(); ++i)
+    for (size_t i = 0; i < text.size(); ++i)
     {
         const char c = text[i];
         if (c == '\n' || c == '\r') // also ends a quote that was never closed
@@ -83,14 +85,16 @@ static std::vector<std::string> SplitCommandLine()
 {
     const std::string text = ReadAll("/proc/self/cmdline");
     std::vector<std::string> words;
-    for (std::size_t start = 0; start < text.size();)
+    for (size_t start = 0; start < text.size();)
     {
-        const std::size_t end = std::min(text.find('\0', start), text.size());
+        const size_t end = std::min(text.find('\0', start), text.size());
         words.push_back(text.substr(start, end - start));
         start = end + 1;
     }
     if (!words.empty())
+    {
         words.erase(words.begin()); // the program itself
+    }
     return words;
 }
 
@@ -101,21 +105,29 @@ static bool IsValue(std::string_view word)
 
 static void Take(const std::vector<std::string>& words, std::span<const std::string_view> switches)
 {
-    for (std::size_t i = 0; i < words.size(); ++i)
+    for (size_t i = 0; i < words.size(); ++i)
     {
         std::string_view name = words[i];
         const bool dashed = name.starts_with('-');
         name.remove_prefix(std::min(name.find_first_not_of('-'), name.size()));
         if (name.empty())
+        {
             continue;
+        }
 
-        if (const std::size_t equals = name.find('='); equals != name.npos)
+        if (const size_t equals = name.find('='); equals != name.npos)
+        {
             Values()[Key(name.substr(0, equals))] = name.substr(equals + 1);
+        }
         else if (dashed && i + 1 < words.size() && IsValue(words[i + 1]) &&
                  std::ranges::count(switches, Key(name), Key) == 0)
+        {
             Values()[Key(name)] = words[++i];
+        }
         else
+        {
             Values()[Key(name)].clear();
+        }
     }
 }
 
@@ -124,7 +136,9 @@ bool Setup(const char* file, std::span<const std::string_view> switches)
     File::EnterFilesRoot();
     Values().clear();
     if (file && *file)
+    {
         Take(SplitFile(ReadAll(File::ResolvePath(std::string_view(file)))), switches);
+    }
     Take(SplitCommandLine(), switches);
     return true;
 }
@@ -149,7 +163,9 @@ bool Get(const char* name, std::string& out)
 {
     const std::string* value = Find(name);
     if (value)
+    {
         out = *value;
+    }
     return value;
 }
 
@@ -157,23 +173,29 @@ bool Get(const char* name, std::u16string& out)
 {
     const std::string* value = Find(name);
     if (value)
+    {
         out = Fault::ToWide(*value);
+    }
     return value;
 }
 
-bool Get(const char* name, char* out, std::size_t size)
+bool Get(const char* name, char* out, size_t size)
 {
     const std::string* value = Find(name);
     if (value && size)
+    {
         Fault::FormatTo(out, size, "%s", *value);
+    }
     return value;
 }
 
-bool Get(const char* name, char16_t* out, std::size_t size)
+bool Get(const char* name, char16_t* out, size_t size)
 {
     const std::string* value = Find(name);
     if (value && size)
+    {
         Fault::ToWide(*value, out, size);
+    }
     return value;
 }
 
@@ -181,12 +203,16 @@ bool Get(const char* name, int& out)
 {
     const std::string* value = Find(name);
     if (!value)
+    {
         return false;
+    }
     const char* end = value->data() + value->size();
     int number = 0;
     const auto result = std::from_chars(value->data(), end, number);
     if (result.ec != std::errc() || result.ptr != end)
+    {
         return false;
+    }
     out = number;
     return true;
 }

@@ -18,10 +18,14 @@ bool Process::Start(const std::u16string& program, const std::vector<std::u16str
 {
     std::vector<std::string> words;
     for (const std::u16string& argument : arguments)
+    {
         words.push_back(Fault::ToNarrow(argument));
+    }
     const int pid = Spawn(FindProgram(Fault::ToNarrow(program)), words, "", false);
     if (!pid)
+    {
         return false;
+    }
     mPid = pid;
     mEnded = false;
     return true;
@@ -35,13 +39,15 @@ bool Process::WasStarted() const
 bool Process::IsRunning()
 {
     if (mPid && !mEnded)
+    {
         mEnded = waitpid(mPid, nullptr, WNOHANG) != 0; // after this the number may belong to somebody else
+    }
     return mPid && !mEnded;
 }
 
-std::uint32_t GetCurrentProcessId()
+uint32_t GetCurrentProcessId()
 {
-    return static_cast<std::uint32_t>(getpid());
+    return static_cast<uint32_t>(getpid());
 }
 
 }

@@ -142,7 +142,9 @@ int TakePendingError(Socket socket)
     int error = 0;
     socklen_t size = sizeof error;
     if (getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) != 0)
+    {
         error = errno;
+    }
     return CodeFromErrno(error);
 }
 
@@ -179,16 +181,22 @@ Socket Create(bool tcp)
 {
     const int made = socket(AF_INET, (tcp ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, 0);
     if (made < 0)
+    {
         return FailByErrno();
+    }
     if (!tcp)
+    {
         PrepareForDatagrams(made);
+    }
     return made;
 }
 
 void Close(Socket& socket)
 {
     if (socket == kNone)
+    {
         return;
+    }
     shutdown(socket, SHUT_RDWR);
     close(socket);
     socket = kNone;
@@ -207,17 +215,21 @@ static bool IsTcp(Socket socket)
     return getsockopt(socket, SOL_SOCKET, SO_TYPE, &type, &size) == 0 && type == SOCK_STREAM;
 }
 
-bool Bind(Socket socket, std::uint16_t port, bool shared)
+bool Bind(Socket socket, uint16_t port, bool shared)
 {
     const bool tcp = IsTcp(socket);
     if (shared && !SetReuse(socket))
+    {
         return false;
+    }
 
     // The newest socket on a port gets everything sent to one of the machine's addresses. One that is bound
     // to the broadcast address gets broadcasts only.
     sockaddr_in address = ToSystem({shared && !tcp ? INADDR_BROADCAST : INADDR_ANY, port});
     if (!Check(bind(socket, Raw(address), sizeof address)))
+    {
         return false;
+    }
 
     // Set only now: taking the port was exclusive, and from here on others may share it.
     return tcp || shared || SetReuse(socket);
@@ -244,16 +256,18 @@ bool GetLocal(Socket socket, Address& address)
     sockaddr_in local{};
     socklen_t size = sizeof local;
     if (!Check(getsockname(socket, Raw(local), &size)))
+    {
         return false;
+    }
     address = FromSystem(local);
     return true;
 }
 
 /// From one of this machine's addresses, which decides over which adapter a broadcast leaves.
-static bool BroadcastFrom(std::uint32_t ip, Socket socket, const void* data, int size, const Address& to)
+static bool BroadcastFrom(uint32_t ip, Socket socket, const void* data, int size, const Address& to)
 {
     sockaddr_in address = ToSystem(to);
-    iovec place{const_cast<void*>(data), static_cast<std::size_t>(std::max(size, 0))};
+    iovec place{const_cast<void*>(data), static_cast<size_t>(std::max(size, 0))};
     alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(in_pktinfo))> control{};
     msghdr message{};
     message.msg_name = &address;
@@ -277,17 +291,23 @@ static bool BroadcastEverywhere(Socket socket, const void* data, int size, const
     ListInterfaces(interfaces);
     bool isSent = false;
     for (const Interface& one : interfaces)
+    {
         if ((one.flags & 7) == 3) // up, broadcasts, no loopback
+        {
             isSent |= BroadcastFrom(one.ip, socket, data, size, to);
+        }
+    }
     return isSent;
 }
 
 int SendTo(Socket socket, const void* data, int size, const Address& to)
 {
     if (to.ip == INADDR_BROADCAST && BroadcastEverywhere(socket, data, size, to))
+    {
         return size;
+    }
     sockaddr_in address = ToSystem(to);
-    const ssize_t sent = sendto(socket, data, static_cast<std::size_t>(std::max(size, 0)), MSG_NOSIGNAL,
+    const ssize_t sent = sendto(socket, data, static_cast<size_t>(std::max(size, 0)), MSG_NOSIGNAL,
                                 Raw(address), sizeof address);
     return sent >= 0 ? static_cast<int>(sent) : FailByErrno();
 }
@@ -297,10 +317,12 @@ int ReceiveFrom(Socket socket, void* data, int size, Address& from)
     sockaddr_in address{};
     socklen_t addressSize = sizeof address;
     // With this flag the result is the datagram's own length.
-    const ssize_t length = recvfrom(socket, data, static_cast<std::size_t>(std::max(size, 0)), MSG_TRUNC,
-                                    Raw(address), &addressSize);
+    const ssize_t length =
+        recvfrom(socket, data, static_cast<size_t>(std::max(size, 0)), MSG_TRUNC, Raw(address), &addressSize);
     if (length < 0)
+    {
         return errno == ECONNREFUSED ? Fail(kReset) : FailByErrno();
+    }
     from = FromSystem(address);
     return length <= size ? static_cast<int>(length) : Fail(kTooLong);
 }
@@ -308,12 +330,12 @@ int ReceiveFrom(Socket socket, void* data, int size, Address& from)
 /// Several datagrams as the system wants them described.
 struct Batch
 {
-    static constexpr std::size_t MaxCount = 16;
+    static constexpr size_t MaxCount = 16;
     std::array<mmsghdr, MaxCount> headers;
     std::array<iovec, MaxCount> places;
     std::array<sockaddr_in, MaxCount> addresses;
 
-    void Set(std::size_t index, const void* data, std::size_t size)
+    void Set(size_t index, const void* data, size_t size)
     {
         places[index] = {const_cast<void*>(data), size};
         headers[index] = {};
@@ -328,8 +350,8 @@ struct Batch
 int SendMany(Socket socket, std::span<const Departure> departures)
 {
     Batch batch;
-    const std::size_t size = std::min(departures.size(), Batch::MaxCount);
-    for (std::size_t i = 0; i < size; ++i)
+    const size_t size = std::min(departures.size(), Batch::MaxCount);
+    for (size_t i = 0; i < size; ++i)
     {
         batch.Set(i, departures[i].datagram.data(), departures[i].datagram.size());
         batch.addresses[i] = ToSystem(departures[i].to);
@@ -341,16 +363,18 @@ int SendMany(Socket socket, std::span<const Departure> departures)
 int ReceiveMany(Socket socket, void* buffers, int size, std::span<Arrival> arrivals)
 {
     Batch batch;
-    const std::size_t room = std::min(arrivals.size(), Batch::MaxCount);
-    for (std::size_t i = 0; i < room; ++i)
+    const size_t room = std::min(arrivals.size(), Batch::MaxCount);
+    for (size_t i = 0; i < room; ++i)
     {
-        const std::size_t stride = static_cast<std::size_t>(size);
+        const size_t stride = static_cast<size_t>(size);
         batch.Set(i, static_cast<char*>(buffers) + i * stride, stride);
     }
     const int count =
         recvmmsg(socket, batch.headers.data(), static_cast<unsigned>(room), MSG_DONTWAIT, nullptr);
     if (count < 0)
+    {
         return errno == ECONNREFUSED ? Fail(kReset) : FailByErrno();
+    }
     for (int i = 0; i < count; ++i)
     {
         const bool isWhole = !(batch.headers[i].msg_hdr.msg_flags & MSG_TRUNC);
@@ -364,19 +388,21 @@ int Connect(Socket socket, const Address& to)
 {
     sockaddr_in address = ToSystem(to);
     if (connect(socket, Raw(address), sizeof address) == 0)
+    {
         return 0;
+    }
     return errno == EINPROGRESS ? Fail(kWouldBlock) : FailByErrno();
 }
 
 int Send(Socket socket, const void* data, int size)
 {
-    const ssize_t sent = send(socket, data, static_cast<std::size_t>(std::max(size, 0)), MSG_NOSIGNAL);
+    const ssize_t sent = send(socket, data, static_cast<size_t>(std::max(size, 0)), MSG_NOSIGNAL);
     return sent >= 0 ? static_cast<int>(sent) : FailByErrno();
 }
 
 int Receive(Socket socket, void* data, int size)
 {
-    const ssize_t got = recv(socket, data, static_cast<std::size_t>(std::max(size, 0)), 0);
+    const ssize_t got = recv(socket, data, static_cast<size_t>(std::max(size, 0)), 0);
     return got >= 0 ? static_cast<int>(got) : FailByErrno();
 }
 
@@ -392,7 +418,9 @@ Socket Accept(Socket socket, Address& from)
     const int inherited = fcntl(socket, F_GETFL) & O_NONBLOCK ? SOCK_NONBLOCK : 0;
     const int accepted = accept4(socket, Raw(address), &size, SOCK_CLOEXEC | inherited);
     if (accepted < 0)
+    {
         return FailByErrno();
+    }
     from = FromSystem(address);
     return accepted;
 }
@@ -401,12 +429,18 @@ int Poll(Socket socket, bool& readable, bool& writable, bool& error)
 {
     readable = writable = error = false;
     if (socket < 0)
+    {
         return Fail(kNotSocket);
+    }
     pollfd entry{socket, POLLIN | POLLOUT, 0};
     if (poll(&entry, 1, 0) < 0)
+    {
         return FailByErrno();
+    }
     if (entry.revents & POLLNVAL)
+    {
         return Fail(kNotSocket);
+    }
 
     error = entry.revents & POLLERR;
     writable = !error && (entry.revents & POLLOUT);
@@ -423,7 +457,9 @@ bool GetHostName(std::string& name)
 {
     char host[256] = {};
     if (!Check(gethostname(host, sizeof host - 1)))
+    {
         return false;
+    }
     name = host;
     return true;
 }
@@ -432,13 +468,21 @@ static bool ResolveOurselves(const std::string& name, HostInfo& info)
 {
     std::vector<Interface> interfaces;
     if (!ListInterfaces(interfaces))
+    {
         return false;
+    }
     info = {name, {}, AF_INET, 4, {}};
     for (const Interface& one : interfaces)
+    {
         if ((one.flags & 5) == 1) // up and no loopback
+        {
             info.addresses.push_back(one.ip);
+        }
+    }
     if (info.addresses.empty())
+    {
         info.addresses.push_back(htonl(INADDR_LOOPBACK));
+    }
     return true;
 }
 
@@ -446,7 +490,9 @@ bool Resolve(const std::string& name, HostInfo& info)
 {
     // The system's own table often calls this machine 127.0.1.1, which is of no use to others.
     if (std::string ours; GetHostName(ours) && name == ours)
+    {
         return ResolveOurselves(name, info);
+    }
 
     std::vector<char> memory(8192);
     hostent entry{};
@@ -455,7 +501,9 @@ bool Resolve(const std::string& name, HostInfo& info)
     int result;
     while ((result = gethostbyname_r(name.c_str(), &entry, memory.data(), memory.size(), &found, &error)) ==
            ERANGE)
+    {
         memory.resize(memory.size() * 2);
+    }
     if (result != 0 || !found)
     {
         Fail(error >= HOST_NOT_FOUND && error <= NO_DATA ? 11000 + error : 11003);
@@ -464,10 +512,12 @@ bool Resolve(const std::string& name, HostInfo& info)
 
     info = {found->h_name, {}, found->h_addrtype, found->h_length, {}};
     for (char** alias = found->h_aliases; *alias; ++alias)
+    {
         info.aliases.push_back(*alias);
+    }
     for (char** address = found->h_addr_list; *address; ++address)
     {
-        std::uint32_t ip;
+        uint32_t ip;
         std::copy_n(*address, sizeof ip, reinterpret_cast<char*>(&ip));
         info.addresses.push_back(ip);
     }
@@ -478,7 +528,9 @@ bool ListInterfaces(std::vector<Interface>& interfaces)
 {
     ifaddrs* first = nullptr;
     if (!Check(getifaddrs(&first)))
+    {
         return false;
+    }
     interfaces.clear();
     const auto ipOf = [](const sockaddr* address) {
         return address ? reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr : 0;
@@ -486,7 +538,9 @@ bool ListInterfaces(std::vector<Interface>& interfaces)
     for (const ifaddrs* one = first; one; one = one->ifa_next)
     {
         if (!one->ifa_addr || one->ifa_addr->sa_family != AF_INET)
+        {
             continue;
+        }
         const unsigned flags = one->ifa_flags;
         const bool broadcasts = flags & IFF_BROADCAST;
         interfaces.push_back({ipOf(one->ifa_addr), broadcasts ? ipOf(one->ifa_broadaddr) : 0,
@@ -500,7 +554,7 @@ bool ListInterfaces(std::vector<Interface>& interfaces)
 
 bool ParseAddress(const std::string& text, Address& address)
 {
-    const std::size_t colon = text.find(':');
+    const size_t colon = text.find(':');
     Address result;
     bool good = inet_pton(AF_INET, text.substr(0, colon).c_str(), &result.ip) == 1;
     if (good && colon != text.npos)
@@ -510,13 +564,17 @@ bool ParseAddress(const std::string& text, Address& address)
         good = error == std::errc() && stop == end;
     }
     if (good)
+    {
         address = result;
+    }
     else
+    {
         Fail(kInvalid);
+    }
     return good;
 }
 
-std::string ToText(std::uint32_t ip)
+std::string ToText(uint32_t ip)
 {
     char text[INET_ADDRSTRLEN] = {};
     inet_ntop(AF_INET, &ip, text, sizeof text);

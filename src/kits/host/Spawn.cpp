@@ -33,7 +33,9 @@ std::string FindProgram(const std::string& name)
     signal(SIGPIPE, SIG_DFL);
 
     if (!*folder || chdir(folder) == 0)
+    {
         execv(program, arguments);
+    }
     ReportFailure(failures);
 }
 
@@ -42,13 +44,17 @@ int Spawn(const std::string& program, const std::vector<std::string>& arguments,
 {
     std::vector<char*> words{const_cast<char*>(program.c_str())};
     for (const std::string& argument : arguments)
+    {
         words.push_back(const_cast<char*>(argument.c_str()));
+    }
     words.push_back(nullptr);
 
     // Closes by itself when the new program starts; a number in it says that it didn't.
     int failures[2];
     if (pipe2(failures, O_CLOEXEC) != 0)
+    {
         return 0;
+    }
 
     const pid_t child = fork();
     if (child == 0)
@@ -58,9 +64,13 @@ int Spawn(const std::string& program, const std::vector<std::string>& arguments,
             setsid();
             const pid_t grandchild = fork();
             if (grandchild > 0)
+            {
                 _exit(0);
+            }
             if (grandchild < 0)
+            {
                 ReportFailure(failures[1]);
+            }
         }
         Become(program.c_str(), words.data(), folder.c_str(), failures[1]);
     }
@@ -72,12 +82,16 @@ int Spawn(const std::string& program, const std::vector<std::string>& arguments,
     {
         ssize_t got;
         do
+        {
             got = read(failures[0], &error, sizeof error);
-        while (got < 0 && errno == EINTR);
+        } while (got < 0 && errno == EINTR);
         failed = got > 0;
         if (failed || detached)
+        {
             while (waitpid(child, nullptr, 0) < 0 && errno == EINTR)
-            {}
+            {
+            }
+        }
     }
     close(failures[0]);
     return failed ? 0 : child;

@@ -43,7 +43,9 @@ static std::string& OwnClipboard()
 std::string GetClipboardText()
 {
     if (!SDL_WasInit(SDL_INIT_VIDEO))
+    {
         return OwnClipboard();
+    }
     char* text = SDL_GetClipboardText();
     std::string result = text ? text : "";
     SDL_free(text);
@@ -54,7 +56,9 @@ void SetClipboardText(std::string_view text)
 {
     OwnClipboard() = text;
     if (SDL_WasInit(SDL_INIT_VIDEO))
+    {
         SDL_SetClipboardText(OwnClipboard().c_str());
+    }
 }
 
 static bool StartsWith(std::string_view text, std::string_view start)
@@ -87,12 +91,18 @@ static std::vector<std::string> SplitParameters(std::string_view text)
             continue;
         }
         if (!inWord)
+        {
             words.emplace_back();
+        }
         inWord = true;
         if (c == '"')
+        {
             quoted = !quoted;
+        }
         else
+        {
             words.back() += c;
+        }
     }
     return words;
 }
@@ -107,21 +117,31 @@ bool AcquireInstanceLock(const char* name)
 {
     static std::map<std::string, int> held;
     if (held.count(name))
+    {
         return true;
+    }
 
     std::string file = "halvorn-" + std::to_string(getuid()) + "-";
     for (const char* c = name; *c; ++c)
+    {
         file += Crt::IsWAlnum(static_cast<unsigned char>(*c)) ? *c : '_';
+    }
     file += ".lock";
 
     const char* runtime = std::getenv("XDG_RUNTIME_DIR");
     int lock = -1;
     for (const char* folder : {runtime, "/tmp"})
+    {
         if (lock < 0 && folder && *folder)
+        {
             lock = open((std::string(folder) + "/" + file).c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC,
                         0600);
+        }
+    }
     if (lock < 0)
+    {
         return true;
+    }
     if (flock(lock, LOCK_EX | LOCK_NB) != 0)
     {
         const bool taken = errno == EWOULDBLOCK;
@@ -132,16 +152,18 @@ bool AcquireInstanceLock(const char* name)
     return true;
 }
 
-void* CommitMemory(std::size_t bytes)
+void* CommitMemory(size_t bytes)
 {
     void* memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     return memory == MAP_FAILED ? nullptr : memory;
 }
 
-void ReleaseMemory(void* memory, std::size_t bytes)
+void ReleaseMemory(void* memory, size_t bytes)
 {
     if (memory)
+    {
         munmap(memory, bytes);
+    }
 }
 
 void ExitNow(int code)

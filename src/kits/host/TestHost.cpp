@@ -25,7 +25,9 @@ public:
     {
         std::error_code ignored;
         if (getpid() == mOwner) // a forked child leaves it alone
+        {
             std::filesystem::remove_all(mPath, ignored);
+        }
     }
 
     const std::string& GetPath() const { return mPath; }

@@ -31,17 +31,17 @@ void RecursiveMutex::CountRelease()
 }
 #endif
 
-std::int32_t AtomicIncrement(volatile std::int32_t* value)
+int32_t AtomicIncrement(volatile int32_t* value)
 {
     return __atomic_add_fetch(value, 1, __ATOMIC_SEQ_CST);
 }
 
-std::int32_t AtomicDecrement(volatile std::int32_t* value)
+int32_t AtomicDecrement(volatile int32_t* value)
 {
     return __atomic_sub_fetch(value, 1, __ATOMIC_SEQ_CST);
 }
 
-std::int32_t AtomicCompareExchange(volatile std::int32_t* target, std::int32_t value, std::int32_t expected)
+int32_t AtomicCompareExchange(volatile int32_t* target, int32_t value, int32_t expected)
 {
     __atomic_compare_exchange_n(target, &expected, value, false, __ATOMIC_SEQ_CST, __ATOMIC_SEQ_CST);
     return expected;
@@ -60,7 +60,9 @@ bool Semaphore::Release()
 {
     std::lock_guard lock(mMutex);
     if (mCount >= mMaximum)
+    {
         return false;
+    }
     ++mCount;
     mChanged.notify_one(); // under the lock: a woken waiter may destroy the semaphore at once
     return true;
@@ -72,13 +74,17 @@ Thread::~Thread()
 {
     Join();
     if (mThread.joinable()) // the body deletes its own thread
+    {
         mThread.detach();
+    }
 }
 
 bool Thread::Start(std::function<void()> body, const char* name)
 {
     if (IsRunning())
+    {
         return false;
+    }
     Join();
 
     auto state = std::make_shared<State>();
@@ -86,7 +92,9 @@ bool Thread::Start(std::function<void()> body, const char* name)
     {
         mThread = std::thread([state, body = std::move(body), label = std::string(name).substr(0, 15)] {
             if (!label.empty())
+            {
                 pthread_setname_np(pthread_self(), label.c_str());
+            }
             state->id = GetCurrentThreadId();
             state->id.notify_all();
             body();
@@ -110,17 +118,19 @@ bool Thread::IsRunning() const
 void Thread::Join()
 {
     if (mThread.joinable() && mThread.get_id() != std::this_thread::get_id())
+    {
         mThread.join();
+    }
 }
 
-std::uint32_t Thread::GetId() const
+uint32_t Thread::GetId() const
 {
     return mState ? mState->id.load() : 0;
 }
 
-std::uint32_t GetCurrentThreadId()
+uint32_t GetCurrentThreadId()
 {
-    static thread_local const auto id = static_cast<std::uint32_t>(gettid());
+    static thread_local const auto id = static_cast<uint32_t>(gettid());
     return id;
 }
 

@@ -9,7 +9,7 @@ namespace Plat
 namespace Time
 {
 
-static std::int64_t ReadMicroseconds(clockid_t id)
+static int64_t ReadMicroseconds(clockid_t id)
 {
     timespec now{};
     clock_gettime(id, &now);
@@ -21,15 +21,16 @@ namespace
 
 struct SystemClock final : Clock
 {
-    std::int64_t MonotonicMicroseconds() override { return ReadMicroseconds(CLOCK_MONOTONIC); }
-    std::int64_t UnixMicroseconds() override { return ReadMicroseconds(CLOCK_REALTIME); }
+    int64_t MonotonicMicroseconds() override { return ReadMicroseconds(CLOCK_MONOTONIC); }
+    int64_t UnixMicroseconds() override { return ReadMicroseconds(CLOCK_REALTIME); }
 
     void Sleep(unsigned milliseconds) override
     {
         timespec left{static_cast<time_t>(milliseconds / 1000),
                       static_cast<long>(milliseconds % 1000) * 1'000'000};
         while (nanosleep(&left, &left) != 0 && errno == EINTR)
-        {}
+        {
+        }
     }
 };
 
@@ -50,27 +51,27 @@ void SetClock(Clock* clock)
     gClock.store(clock, std::memory_order_release);
 }
 
-std::uint32_t GetTimeMilliseconds()
+uint32_t GetTimeMilliseconds()
 {
-    return static_cast<std::uint32_t>(GetClock().MonotonicMicroseconds() / 1000);
+    return static_cast<uint32_t>(GetClock().MonotonicMicroseconds() / 1000);
 }
 
-std::uint64_t GetCycle()
+uint64_t GetCycle()
 {
-    static std::atomic<std::uint64_t> calls = 0;
-    return static_cast<std::uint64_t>(GetClock().MonotonicMicroseconds()) * 1000 + calls++;
+    static std::atomic<uint64_t> calls = 0;
+    return static_cast<uint64_t>(GetClock().MonotonicMicroseconds()) * 1000 + calls++;
 }
 
-std::int64_t GetSeconds()
+int64_t GetSeconds()
 {
     return GetClock().UnixMicroseconds() / 1'000'000;
 }
 
-void GetUnixTime(std::int64_t& seconds, std::int32_t& microseconds)
+void GetUnixTime(int64_t& seconds, int32_t& microseconds)
 {
-    const std::int64_t now = GetClock().UnixMicroseconds();
+    const int64_t now = GetClock().UnixMicroseconds();
     seconds = now / 1'000'000;
-    microseconds = static_cast<std::int32_t>(now % 1'000'000);
+    microseconds = static_cast<int32_t>(now % 1'000'000);
 }
 
 LocalTime TimeNow()
@@ -78,12 +79,14 @@ LocalTime TimeNow()
     return ToLocal(GetSeconds());
 }
 
-LocalTime ToLocal(std::int64_t seconds)
+LocalTime ToLocal(int64_t seconds)
 {
     const std::time_t time = seconds;
     std::tm parts{};
     if (!localtime_r(&time, &parts)) // a year beyond int
+    {
         return {1970, 1, 1, 0, 0, 0};
+    }
     return {parts.tm_year + 1900, parts.tm_mon + 1, parts.tm_mday, parts.tm_hour, parts.tm_min, parts.tm_sec};
 }
 
@@ -98,8 +101,8 @@ void Timer::Reset()
 
 float Timer::GetDeltaTime()
 {
-    const std::int64_t now = Time::GetClock().MonotonicMicroseconds();
-    const std::int64_t passed = now - mStart;
+    const int64_t now = Time::GetClock().MonotonicMicroseconds();
+    const int64_t passed = now - mStart;
     mStart = now;
     return static_cast<float>(passed * 1e-6);
 }

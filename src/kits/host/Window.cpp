@@ -48,18 +48,24 @@ static void OnSignal(int number)
         std::raise(number);
     }
     if (const pid_t process = gMessageProcess ? gMessageProcess->load() : 0)
+    {
         kill(process, SIGKILL);
+    }
 }
 
 static void OnForked()
 {
     if (!gShowsMessage)
+    {
         return;
+    }
     *gMessageProcess = getpid();
     std::signal(SIGINT, SIG_DFL);
     std::signal(SIGTERM, SIG_DFL);
     if (gSignalled) // SDL tries again when the first one was killed
+    {
         std::_Exit(EXIT_FAILURE);
+    }
 }
 
 /// A signal that asks the program to end closes it.
@@ -69,7 +75,9 @@ static void ShowMessageBox(Uint32 kind, const char* title, const char* text, SDL
         void* memory = mmap(nullptr, sizeof(*gMessageProcess), PROT_READ | PROT_WRITE,
                             MAP_SHARED | MAP_ANONYMOUS, -1, 0);
         if (memory == MAP_FAILED)
+        {
             return false;
+        }
         gMessageProcess = new (memory) std::atomic<pid_t>(0);
         return pthread_atfork(nullptr, nullptr, OnForked) == 0;
     }();
@@ -77,7 +85,9 @@ static void ShowMessageBox(Uint32 kind, const char* title, const char* text, SDL
     SDL_ShowSimpleMessageBox(kind, title, text, parent);
     gShowsMessage = false;
     if (isReady)
+    {
         *gMessageProcess = 0;
+    }
 }
 
 static void CatchSignals()
@@ -97,22 +107,28 @@ static void CatchSignals()
 static void PresentFatalError(std::string_view text)
 {
     if (gIsVisible)
+    {
         ShowMessageBox(SDL_MESSAGEBOX_ERROR, SDL_GetWindowTitle(gWindow), std::string(text).c_str(), nullptr);
+    }
 }
 
 /// Graphics drivers lose memory and thread data when they are unloaded, so they never are.
 static void KeepDriversLoaded()
 {
     std::vector<std::string> modules;
-    const auto collect = [](dl_phdr_info* module, std::size_t, void* list) {
+    const auto collect = [](dl_phdr_info* module, size_t, void* list) {
         const std::string_view path = module->dlpi_name ? module->dlpi_name : "";
         if (path.find("/dri/") != path.npos || path.find("libEGL") != path.npos)
+        {
             static_cast<std::vector<std::string>*>(list)->emplace_back(path);
+        }
         return 0;
     };
     dl_iterate_phdr(collect, &modules);
     for (const std::string& path : modules)
+    {
         dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+    }
 }
 
 /// The beginning of Xlib's XErrorEvent, whose header would bring a flood of macros.
@@ -130,16 +146,22 @@ static void CatchDisplayErrors()
 {
     void* xlib = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
     if (!xlib)
+    {
         return;
+    }
     const auto install = [xlib](const char* setter, auto* handler) {
         if (void* set = dlsym(xlib, setter))
+        {
             reinterpret_cast<void* (*)(decltype(handler))>(set)(handler);
+        }
     };
     install(
         "XSetErrorHandler", +[](void*, DisplayError* error) {
             constexpr unsigned char badDrawable = 9;
             if (error->code == badDrawable && !gCloseRequested.exchange(true))
+            {
                 dbTimeStampedTracefAux("WINDOW -- the window is gone");
+            }
             return 0;
         });
     install(
@@ -161,7 +183,9 @@ static bool IsSet(const char* variable)
 static bool ChooseDisplay()
 {
     if (IsSet("SDL_VIDEODRIVER"))
+    {
         return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    }
     const bool isNamed = IsSet("DISPLAY") || IsSet("WAYLAND_DISPLAY");
     if (!isNamed)
     {
@@ -170,7 +194,9 @@ static bool ChooseDisplay()
         SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
     }
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+    {
         return false;
+    }
     if (isNamed && std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen")
     {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -183,9 +209,13 @@ static bool ChooseDisplay()
 bool Setup(void* parent)
 {
     if (gWindow)
+    {
         return true;
+    }
     if (parent)
+    {
         return false;
+    }
 
     CatchSignals();
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
@@ -217,7 +247,9 @@ bool Setup(void* parent)
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     gIsVisible = driver != "offscreen" && driver != "dummy";
     if (driver == "x11")
+    {
         CatchDisplayErrors();
+    }
     dbSetFatalPresenter(PresentFatalError);
     Input::OnWindowOpened();
     return true;
@@ -226,7 +258,9 @@ bool Setup(void* parent)
 void Shutdown()
 {
     if (!gWindow)
+    {
         return;
+    }
     Input::OnWindowClosing();
     dbSetFatalPresenter(nullptr);
     KeepDriversLoaded();
@@ -252,7 +286,9 @@ void ProcessMessages()
     {
         if (event.type == SDL_QUIT ||
             (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_CLOSE))
+        {
             gCloseRequested = true;
+        }
         Ime::TakeEvent(event);
         Input::TakeEvent(event);
     }
@@ -262,7 +298,9 @@ void ProcessMessages()
 bool IsActive()
 {
     if (!gIsVisible)
+    {
         return true;
+    }
     const Uint32 flags = SDL_GetWindowFlags(gWindow);
     return (flags & SDL_WINDOW_INPUT_FOCUS) && !(flags & SDL_WINDOW_MINIMIZED);
 }
@@ -280,7 +318,9 @@ bool TakeCloseRequest()
 void SetTitle(const char* title)
 {
     if (gWindow)
+    {
         SDL_SetWindowTitle(gWindow, title);
+    }
 }
 
 void Sleep(unsigned milliseconds)
@@ -292,8 +332,10 @@ void ShowMessage(std::u16string_view title, std::u16string_view text)
 {
     dbTimeStampedTracefAux("MESSAGE -- %s: %s", title, text);
     if (gIsVisible)
+    {
         ShowMessageBox(SDL_MESSAGEBOX_INFORMATION, Fault::ToNarrow(title).c_str(),
                        Fault::ToNarrow(text).c_str(), gWindow);
+    }
 }
 
 static void KeepSize(int width, int height)
@@ -306,7 +348,9 @@ void SetWindowSize(int x, int y, int width, int height)
 {
     KeepSize(width, height);
     if (!gWindow)
+    {
         return;
+    }
     SDL_SetWindowMouseGrab(gWindow, SDL_FALSE);
     SDL_SetWindowFullscreen(gWindow, 0);
     SDL_SetWindowSize(gWindow, gWidth, gHeight);
@@ -319,7 +363,9 @@ void SetFullscreenSize(int width, int height)
 {
     KeepSize(width, height);
     if (!gWindow)
+    {
         return;
+    }
     SDL_SetWindowFullscreen(gWindow, SDL_WINDOW_FULLSCREEN_DESKTOP);
     SDL_SetWindowMouseGrab(gWindow, SDL_TRUE);
 }
@@ -327,7 +373,9 @@ void SetFullscreenSize(int width, int height)
 void TakeWindowFocus()
 {
     if (gWindow)
+    {
         SDL_RaiseWindow(gWindow);
+    }
 }
 
 unsigned GetWidth()

@@ -35,15 +35,15 @@ bool IsForArrangedTeams(int type)
     return info && info->isForArrangedTeams;
 }
 
-std::size_t GetPlayersOnSide(int type)
+size_t GetPlayersOnSide(int type)
 {
     const Info* info = Find(type);
     return info ? info->playersOnSide : 0;
 }
 
-std::uint8_t GetHostedType(std::int32_t category)
+uint8_t GetHostedType(int32_t category)
 {
-    for (std::uint8_t type = CoopSkirmish; type <= Stonewall; ++type)
+    for (uint8_t type = CoopSkirmish; type <= Stonewall; ++type)
     {
         if (Find(type)->category == category)
         {

@@ -6,7 +6,7 @@
 /// The kinds of match that a host can choose. Other numbers come from peers and mean none.
 namespace MatchCategory
 {
-enum : std::int32_t
+enum : int32_t
 {
     Classic = 0,
     Skirmish = 1, // all humans against computer players
@@ -18,12 +18,12 @@ enum : std::int32_t
 };
 
 /// Not an operation.
-constexpr bool IsBasic(std::int32_t category)
+constexpr bool IsBasic(int32_t category)
 {
     return category == Classic || category == Skirmish;
 }
 
-constexpr bool IsKnown(std::int32_t category)
+constexpr bool IsKnown(int32_t category)
 {
     return category >= Classic && category < None;
 }
@@ -32,7 +32,7 @@ constexpr bool IsKnown(std::int32_t category)
 /// How the online service files a match. The numbers travel and are stored. All functions take any number.
 namespace MatchType
 {
-enum : std::uint8_t
+enum : uint8_t
 {
     Basic = 0,
 
@@ -64,8 +64,8 @@ enum : std::uint8_t
 struct Info
 {
     const char16_t* name; // for the log and the online service
-    std::int32_t category;
-    std::uint8_t playersOnSide = 0; // 0: as many as the host likes
+    int32_t category;
+    uint8_t playersOnSide = 0; // 0: as many as the host likes
     bool isForArrangedTeams = false;
 };
 
@@ -86,10 +86,10 @@ constexpr bool IsHosted(int type)
 bool IsForArrangedTeams(int type);
 
 /// 0 for what is no automatch.
-std::size_t GetPlayersOnSide(int type);
+size_t GetPlayersOnSide(int type);
 
 /// The type of what players host in this category; Invalid for a number that is no category.
-std::uint8_t GetHostedType(std::int32_t category);
+uint8_t GetHostedType(int32_t category);
 }
 
 /// 0 for the allies, who have the even armies, and 1 for the axis.

@@ -12,8 +12,8 @@ struct Movie
 {
     std::unique_ptr<MovieReader> reader;
     MovieError error = MovieError::None;
-    std::uint32_t frame = 0; // the next one to write
-    std::uint8_t* pixels = nullptr;
+    uint32_t frame = 0; // the next one to write
+    uint8_t* pixels = nullptr;
 };
 
 MovieError sOpenError = MovieError::None;
@@ -21,7 +21,9 @@ MovieError sOpenError = MovieError::None;
 int Finish(void* movie, MovieError error)
 {
     if (movie)
+    {
         static_cast<Movie*>(movie)->error = error;
+    }
     return movie && error == MovieError::None ? 0 : 1;
 }
 
@@ -30,7 +32,7 @@ int Accept(void* movie, bool isAllowed)
     return Finish(movie, isAllowed ? MovieError::None : MovieError::BadCall);
 }
 
-const char* GetText(std::uint32_t code)
+const char* GetText(uint32_t code)
 {
     switch (MovieError(code))
     {
@@ -68,8 +70,8 @@ int DivxGetContentInfo(void* movie, MovieInfo* info)
     if (movie && info)
     {
         const MovieReader& reader = *static_cast<Movie*>(movie)->reader;
-        *info = {std::uint32_t(reader.GetWidth()),
-                 std::uint32_t(reader.GetHeight()),
+        *info = {uint32_t(reader.GetWidth()),
+                 uint32_t(reader.GetHeight()),
                  reader.GetRate(),
                  reader.GetFrameCount(),
                  {}};
@@ -92,16 +94,18 @@ int DivxSetCallBackFn(void* movie, void* function)
     return Accept(movie, !function);
 }
 
-int DivxGotoFrameEx(void* handle, std::uint32_t milliseconds, std::uint32_t* index)
+int DivxGotoFrameEx(void* handle, uint32_t milliseconds, uint32_t* index)
 {
     if (handle)
     {
         Movie& movie = *static_cast<Movie*>(handle);
         // 100 ms at 30 frames a second are frame 3, however the product is rounded.
         const double frame = std::floor(milliseconds * movie.reader->GetRate() / 1000 + 0.001);
-        movie.frame = std::uint32_t(std::min(frame, movie.reader->GetFrameCount() - 1.0));
+        movie.frame = uint32_t(std::min(frame, movie.reader->GetFrameCount() - 1.0));
         if (index)
+        {
             *index = movie.frame;
+        }
     }
     return Accept(handle, true);
 }
@@ -109,34 +113,44 @@ int DivxGotoFrameEx(void* handle, std::uint32_t milliseconds, std::uint32_t* ind
 int DivxSetVideoBuffer(void* movie, void* pixels)
 {
     if (movie)
-        static_cast<Movie*>(movie)->pixels = static_cast<std::uint8_t*>(pixels);
+    {
+        static_cast<Movie*>(movie)->pixels = static_cast<uint8_t*>(pixels);
+    }
     return Accept(movie, pixels != nullptr);
 }
 
 int DivxDoFrame(void* handle)
 {
     if (!handle)
+    {
         return 1;
+    }
     Movie& movie = *static_cast<Movie*>(handle);
     if (!movie.pixels)
+    {
         return Accept(handle, false);
+    }
     const bool isRead = movie.reader->ReadFrame(movie.frame, movie.pixels);
     movie.frame = std::min(movie.frame + 1, movie.reader->GetFrameCount() - 1);
     return Finish(handle, isRead ? MovieError::None : MovieError::Damaged);
 }
 
-int DivxGetLastError(void* movie, std::uint32_t* code)
+int DivxGetLastError(void* movie, uint32_t* code)
 {
     if (code)
-        *code = std::uint32_t(movie ? static_cast<Movie*>(movie)->error : sOpenError);
+    {
+        *code = uint32_t(movie ? static_cast<Movie*>(movie)->error : sOpenError);
+    }
     return code ? 0 : 1;
 }
 
-int DivxFormatErrorMessage(void*, std::uint32_t code, char* text, int size)
+int DivxFormatErrorMessage(void*, uint32_t code, char* text, int size)
 {
     if (!text || size <= 0)
+    {
         return 1;
-    Fault::FormatTo(text, std::size_t(size), "%s", GetText(code));
+    }
+    Fault::FormatTo(text, size_t(size), "%s", GetText(code));
     return 0;
 }
 

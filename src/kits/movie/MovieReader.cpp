@@ -21,9 +21,9 @@ double ToDouble(AVRational value)
 }
 
 /// The time stamp of the beginning.
-std::int64_t GetStart(const AVStream& stream)
+int64_t GetStart(const AVStream& stream)
 {
-    constexpr std::int64_t Sane = std::int64_t(1) << 60;
+    constexpr int64_t Sane = int64_t(1) << 60;
     return stream.start_time > -Sane && stream.start_time < Sane ? stream.start_time : 0;
 }
 }
@@ -76,18 +76,28 @@ MovieError MovieReader::Start(const char* path)
     const int result = avformat_open_input(&file, (std::string("file:") + path).c_str(), nullptr, &options);
     av_dict_free(&options);
     if (result == AVERROR(ENOENT))
+    {
         return MovieError::Missing;
+    }
     if (result < 0)
+    {
         return MovieError::NoMovie;
+    }
     mFile.reset(file);
     if (avformat_find_stream_info(file, nullptr) < 0)
+    {
         return MovieError::NoMovie;
+    }
     const int stream = av_find_best_stream(file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     if (stream < 0)
+    {
         return MovieError::NoMovie;
+    }
     mStream = file->streams[stream];
     for (unsigned i = 0; i < file->nb_streams; ++i)
+    {
         file->streams[i]->discard = int(i) == stream ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    }
     return ReadSize() ? OpenDecoder() : MovieError::Unusual;
 }
 
@@ -97,7 +107,9 @@ bool MovieReader::ReadSize()
     mHeight = mStream->codecpar->height;
     mRate = ToDouble(mStream->avg_frame_rate);
     if (!(mRate > 0))
+    {
         mRate = ToDouble(mStream->r_frame_rate);
+    }
 
     const double seconds = mStream->duration > 0 ? double(mStream->duration) * ToDouble(mStream->time_base)
                                                  : double(mFile->duration) / AV_TIME_BASE;
@@ -105,8 +117,10 @@ bool MovieReader::ReadSize()
     const auto isSide = [](int side) { return side >= 1 && side <= MaxSide; };
     if (!isSide(mWidth) || !isSide(mHeight) || !(mRate >= 1 && mRate <= 240) ||
         !(frames >= 1 && frames < 4e9))
+    {
         return false;
-    mFrameCount = std::uint32_t(frames);
+    }
+    mFrameCount = uint32_t(frames);
     return true;
 }
 
@@ -114,9 +128,11 @@ MovieError MovieReader::OpenDecoder()
 {
     const AVCodec* decoder = avcodec_find_decoder(mStream->codecpar->codec_id);
     if (!decoder)
+    {
         return MovieError::NoMovie;
+    }
     mCodec.reset(avcodec_alloc_context3(decoder));
-    mCodec->max_pixels = std::int64_t(MaxSide) * MaxSide;
+    mCodec->max_pixels = int64_t(MaxSide) * MaxSide;
     mCodec->thread_count = 0;
     mCodec->thread_type = FF_THREAD_SLICE; // several frames at once would come late
     const bool opened = avcodec_parameters_to_context(mCodec.get(), mStream->codecpar) >= 0 &&
@@ -124,17 +140,19 @@ MovieError MovieReader::OpenDecoder()
     return opened ? MovieError::None : MovieError::NoMovie;
 }
 
-bool MovieReader::ReadFrame(std::uint32_t index, std::uint8_t* pixels)
+bool MovieReader::ReadFrame(uint32_t index, uint8_t* pixels)
 {
     return DecodeTo(index) && Convert(*mShown.frame, pixels);
 }
 
-bool MovieReader::DecodeTo(std::int64_t index)
+bool MovieReader::DecodeTo(int64_t index)
 {
     const bool isNear =
         mShown.index >= 0 && index >= mShown.index && double(index - mShown.index) <= DecodeAhead * mRate;
     if (!isNear && !GoBefore(index))
+    {
         return false;
+    }
     while (mShown.index < index)
     {
         if (mNext.index < 0 && !DecodeNext())
@@ -143,26 +161,32 @@ bool MovieReader::DecodeTo(std::int64_t index)
             return mShown.index >= 0 && double(index - mShown.index) <= mRate;
         }
         if (mNext.index > index && mShown.index >= 0)
+        {
             break;
+        }
         std::swap(mShown, mNext);
         mNext.index = -1;
     }
     return true;
 }
 
-bool MovieReader::GoBefore(std::int64_t index)
+bool MovieReader::GoBefore(int64_t index)
 {
-    const std::int64_t start = GetStart(*mStream);
+    const int64_t start = GetStart(*mStream);
     const double ticks = std::clamp(double(index) / mRate / ToDouble(mStream->time_base), 0.0, 1e15);
     // A key frame that comes too late is no use: then everything from the start on.
-    for (const std::int64_t target : {start + std::lround(ticks), start})
+    for (const int64_t target : {start + std::lround(ticks), start})
     {
         avcodec_flush_buffers(mCodec.get());
         mShown.index = mNext.index = -1;
         if (av_seek_frame(mFile.get(), mStream->index, target, AVSEEK_FLAG_BACKWARD) < 0)
+        {
             continue;
+        }
         if (DecodeNext() && (mNext.index <= index || target == start))
+        {
             return true;
+        }
     }
     return false;
 }
@@ -174,43 +198,57 @@ bool MovieReader::DecodeNext()
     {
         const int received = avcodec_receive_frame(mCodec.get(), mNext.frame.get());
         if (received == AVERROR_EOF)
+        {
             return false;
+        }
         if (received >= 0)
+        {
             break;
+        }
         const int read = av_read_frame(mFile.get(), mPacket.get());
         if (read >= 0 && mPacket->stream_index == mStream->index)
+        {
             avcodec_send_packet(mCodec.get(), mPacket.get());
+        }
         else if (read < 0 && avcodec_send_packet(mCodec.get(), nullptr) < 0)
+        {
             return false;
+        }
         av_packet_unref(mPacket.get());
     }
-    const std::int64_t time = mNext.frame->best_effort_timestamp;
+    const int64_t time = mNext.frame->best_effort_timestamp;
     const double seconds = (double(time) - double(GetStart(*mStream))) * ToDouble(mStream->time_base);
     mNext.index = time == AV_NOPTS_VALUE ? mShown.index + 1
                                          : std::lround(std::clamp(seconds * mRate, 0.0, double(mFrameCount)));
     return true;
 }
 
-bool MovieReader::Convert(const AVFrame& frame, std::uint8_t* pixels)
+bool MovieReader::Convert(const AVFrame& frame, uint8_t* pixels)
 {
     const auto format = AVPixelFormat(frame.format);
     mScaler.reset(sws_getCachedContext(mScaler.release(), frame.width, frame.height, format, mWidth, mHeight,
                                        AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr));
     if (!mScaler)
+    {
         return false;
+    }
     const int* colours = sws_getCoefficients(frame.colorspace);
     sws_setColorspaceDetails(mScaler.get(), colours, frame.color_range == AVCOL_RANGE_JPEG, colours, 1, 0,
                              1 << 16, 1 << 16);
-    std::uint8_t* const planes[4] = {pixels};
+    uint8_t* const planes[4] = {pixels};
     const int strides[4] = {mWidth * 4};
     if (sws_scale(mScaler.get(), frame.data, frame.linesize, 0, frame.height, planes, strides) <= 0)
+    {
         return false;
+    }
 
     const AVPixFmtDescriptor* description = av_pix_fmt_desc_get(format);
     if (description && description->flags & AV_PIX_FMT_FLAG_ALPHA)
     {
-        for (std::size_t i = 3; i < std::size_t(mWidth) * std::size_t(mHeight) * 4; i += 4)
+        for (size_t i = 3; i < size_t(mWidth) * size_t(mHeight) * 4; i += 4)
+        {
             pixels[i] = 255;
+        }
     }
     return true;
 }

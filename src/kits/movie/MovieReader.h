@@ -11,7 +11,7 @@ struct AVStream;
 struct SwsContext;
 
 /// What DivxGetLastError answers.
-enum class MovieError : std::uint32_t
+enum class MovieError : uint32_t
 {
     None = 1000,
     Missing,
@@ -43,10 +43,10 @@ public:
     int GetWidth() const { return mWidth; }
     int GetHeight() const { return mHeight; }
     double GetRate() const { return mRate; } // frames a second
-    std::uint32_t GetFrameCount() const { return mFrameCount; }
+    uint32_t GetFrameCount() const { return mFrameCount; }
 
     /// Writes the frame as B, G, R, A. False: the file is damaged there, and nothing was written.
-    bool ReadFrame(std::uint32_t index, std::uint8_t* pixels);
+    bool ReadFrame(uint32_t index, uint8_t* pixels);
 
 private:
     template<class T> using Owned = std::unique_ptr<T, MovieDeleter>;
@@ -55,17 +55,17 @@ private:
     struct Picture
     {
         Owned<AVFrame> frame;
-        std::int64_t index = -1; // -1: empty
+        int64_t index = -1; // -1: empty
     };
 
     MovieReader();
     MovieError Start(const char* path);
     MovieError OpenDecoder();
     bool ReadSize();
-    bool DecodeTo(std::int64_t index);
-    bool GoBefore(std::int64_t index);
+    bool DecodeTo(int64_t index);
+    bool GoBefore(int64_t index);
     bool DecodeNext();
-    bool Convert(const AVFrame& frame, std::uint8_t* pixels);
+    bool Convert(const AVFrame& frame, uint8_t* pixels);
 
     Owned<AVFormatContext> mFile;
     Owned<AVCodecContext> mCodec;
@@ -75,5 +75,5 @@ private:
     Picture mShown, mNext; // the next one is kept when it was decoded too early
     int mWidth = 0, mHeight = 0;
     double mRate = 0;
-    std::uint32_t mFrameCount = 0;
+    uint32_t mFrameCount = 0;
 };

@@ -12,7 +12,7 @@ struct MovieWriter::State
 {
     int width, height, rate;
     int bitRate = 4'000'000, keyDistance = 30;
-    std::int64_t frames = 0;
+    int64_t frames = 0;
     AVFormatContext* file = nullptr;
     AVCodecContext* codec = nullptr;
     AVStream* stream = nullptr;
@@ -51,7 +51,9 @@ bool MovieWriter::Open(const std::string& path)
     av_log_set_level(AV_LOG_QUIET);
     const AVCodec* encoder = avcodec_find_encoder(AV_CODEC_ID_MPEG4);
     if (!encoder || avformat_alloc_output_context2(&s.file, nullptr, nullptr, path.c_str()) < 0)
+    {
         return false;
+    }
     s.codec = avcodec_alloc_context3(encoder);
     s.codec->width = s.width;
     s.codec->height = s.height;
@@ -69,7 +71,9 @@ bool MovieWriter::Open(const std::string& path)
     s.stream = avformat_new_stream(s.file, nullptr);
     if (avcodec_open2(s.codec, encoder, nullptr) < 0 ||
         avcodec_parameters_from_context(s.stream->codecpar, s.codec) < 0)
+    {
         return false;
+    }
     s.stream->time_base = s.codec->time_base;
     s.stream->avg_frame_rate = {s.rate, 1};
 
@@ -85,13 +89,14 @@ bool MovieWriter::Open(const std::string& path)
            avformat_write_header(s.file, nullptr) >= 0;
 }
 
-bool MovieWriter::Add(const std::vector<std::uint8_t>& pixels)
+bool MovieWriter::Add(const std::vector<uint8_t>& pixels)
 {
     State& s = *mState;
-    if (pixels.size() != std::size_t(s.width) * std::size_t(s.height) * 4 ||
-        av_frame_make_writable(s.frame) < 0)
+    if (pixels.size() != size_t(s.width) * size_t(s.height) * 4 || av_frame_make_writable(s.frame) < 0)
+    {
         return false;
-    const std::uint8_t* const planes[] = {pixels.data()};
+    }
+    const uint8_t* const planes[] = {pixels.data()};
     const int strides[] = {s.width * 4};
     sws_scale(s.scaler, planes, strides, 0, s.height, s.frame->data, s.frame->linesize);
     s.frame->pts = s.frames++;
@@ -112,7 +117,9 @@ bool MovieWriter::WritePackets()
     {
         av_packet_rescale_ts(s.packet, s.codec->time_base, s.stream->time_base);
         if (av_interleaved_write_frame(s.file, s.packet) < 0)
+        {
             return false;
+        }
     }
     return true;
 }

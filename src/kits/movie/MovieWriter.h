@@ -22,7 +22,7 @@ public:
     bool Open(const std::string& path);
 
     /// B, G, R, A, top row first. Alpha doesn't count.
-    bool Add(const std::vector<std::uint8_t>& pixels);
+    bool Add(const std::vector<uint8_t>& pixels);
     bool Finish();
 
 private:

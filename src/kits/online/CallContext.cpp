@@ -6,14 +6,16 @@
 
 namespace
 {
-std::map<std::uint32_t, Quazal::ProtocolCallContext*> callsInProgress;
-std::uint32_t lastCallId = 0;
+std::map<uint32_t, Quazal::ProtocolCallContext*> callsInProgress;
+uint32_t lastCallId = 0;
 
 /// `visit` may end the call that it is given.
 void VisitCalls(const auto& visit)
 {
     for (auto call = callsInProgress.begin(); call != callsInProgress.end();)
+    {
         visit(*call++->second);
+    }
 }
 }
 
@@ -30,7 +32,9 @@ ProtocolCallContext::State ProtocolCallContext::GetState()
 {
     const OnlineKit::KitLock lock;
     if (mAnswer)
+    {
         OnlineKit::Calls::ReadAnswer(*this);
+    }
     return mState;
 }
 
@@ -44,14 +48,18 @@ OnlineKit::ResultCode ProtocolCallContext::GetResultCode()
 void ProtocolCallContext::Wait()
 {
     while (OnlineKit::RunPendingWork(), GetState() == CallInProgress)
+    {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
 }
 
 bool ProtocolCallContext::MakeAvailable()
 {
     const OnlineKit::KitLock lock;
     if (GetState() == CallInProgress)
+    {
         return false;
+    }
     mState = Available;
     mCode = OnlineKit::Result::Success;
     mMethodId = 0;
@@ -59,7 +67,7 @@ bool ProtocolCallContext::MakeAvailable()
     return true;
 }
 
-void* ProtocolCallContext::GetResult(std::size_t position) const
+void* ProtocolCallContext::GetResult(size_t position) const
 {
     return position < mResults.size() ? mResults[position] : nullptr;
 }
@@ -72,13 +80,15 @@ namespace OnlineKit
 bool Calls::Begin(Context* context)
 {
     if (!context || context->mState != Context::Available)
+    {
         return false;
+    }
     lastCallId = lastCallId % ~0u + 1;
     context->mCallId = lastCallId;
     return true;
 }
 
-void Calls::Start(Context& context, const void* caller, const void* carrier, std::uint32_t timeoutMs,
+void Calls::Start(Context& context, const void* caller, const void* carrier, uint32_t timeoutMs,
                   ResultReader reader)
 {
     context.mState = Context::CallInProgress;
@@ -92,30 +102,40 @@ void Calls::Start(Context& context, const void* caller, const void* carrier, std
 void Calls::End(Context& context, ResultCode code)
 {
     if (context.mState == Context::CallInProgress)
+    {
         callsInProgress.erase(context.mCallId);
+    }
     context.mState = Result::IsError(code) ? Context::CallFailure : Context::CallSuccess;
     context.mCode = code;
     context.mReader = nullptr;
     context.mAnswer.reset();
 }
 
-bool Calls::IsWaiting(std::uint32_t callId)
+bool Calls::IsWaiting(uint32_t callId)
 {
     const auto found = callsInProgress.find(callId);
     return found != callsInProgress.end() && !found->second->mAnswer;
 }
 
-void Calls::Answer(const void* carrier, std::uint32_t callId, ResultCode code, Message results)
+void Calls::Answer(const void* carrier, uint32_t callId, ResultCode code, Message results)
 {
     if (!IsWaiting(callId))
+    {
         return;
+    }
     Context& context = *callsInProgress[callId];
     if (context.mCarrier != carrier)
+    {
         return;
+    }
     if (Result::IsError(code))
+    {
         End(context, code);
+    }
     else
+    {
         context.mAnswer = std::move(results);
+    }
 }
 
 void Calls::ReadAnswer(Context& context)
@@ -126,7 +146,9 @@ void Calls::ReadAnswer(Context& context)
     try
     {
         if (reader)
+        {
             reader(results);
+        }
     }
     catch (const CallError& error)
     {
@@ -138,7 +160,9 @@ void Calls::FailAllOn(const void* carrier)
 {
     VisitCalls([&](Context& context) {
         if (context.mCarrier == carrier && !context.mAnswer)
+        {
             End(context, Result::ConnectionFailure);
+        }
     });
 }
 
@@ -146,7 +170,9 @@ void Calls::CancelAllOf(const void* caller)
 {
     VisitCalls([&](Context& context) {
         if (context.mCaller != caller)
+        {
             return;
+        }
         End(context, Result::Aborted);
         context.mState = Context::CallCancelled;
     });
@@ -154,10 +180,12 @@ void Calls::CancelAllOf(const void* caller)
 
 void Calls::EndOverdue()
 {
-    const std::uint64_t now = callsInProgress.empty() ? 0 : Quazal::SystemClock::GetTime();
+    const uint64_t now = callsInProgress.empty() ? 0 : Quazal::SystemClock::GetTime();
     VisitCalls([&](Context& context) {
         if (now >= context.mDeadline && !context.mAnswer)
+        {
             End(context, Result::CallTimeout);
+        }
     });
 }
 

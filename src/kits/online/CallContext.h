@@ -61,25 +61,25 @@ public:
     bool MakeAvailable();
 
     /// New with every call, from 1.
-    std::uint32_t GetCallId() const { return mCallId; }
+    uint32_t GetCallId() const { return mCallId; }
     /// The method whose results the variables are for, 0 when it was not told.
-    std::uint32_t GetMethodId() const { return mMethodId; }
-    void SetMethodId(std::uint32_t id) { mMethodId = id; }
+    uint32_t GetMethodId() const { return mMethodId; }
+    void SetMethodId(uint32_t id) { mMethodId = id; }
     void AddResult(void* variable) { mResults.push_back(variable); }
     /// Null when none was given.
-    void* GetResult(std::size_t position) const;
+    void* GetResult(size_t position) const;
 
 private:
     friend class OnlineKit::Calls;
 
     State mState = Available;
     OnlineKit::ResultCode mCode = OnlineKit::Result::Success;
-    std::uint32_t mCallId = 0, mMethodId = 0;
+    uint32_t mCallId = 0, mMethodId = 0;
     std::vector<void*> mResults;
 
     const void* mCaller = nullptr;  // what the reader refers to
     const void* mCarrier = nullptr; // what the answer has to come from
-    std::uint64_t mDeadline = 0;
+    uint64_t mDeadline = 0;
     OnlineKit::ResultReader mReader;
     std::optional<OnlineKit::Message> mAnswer;
 };
@@ -94,17 +94,17 @@ class Calls
 {
 public:
     using Context = Quazal::ProtocolCallContext;
-    static constexpr std::uint32_t TimeoutMs = 10'000;
+    static constexpr uint32_t TimeoutMs = 10'000;
 
     /// Gives a new call id. False for none, and for a context that is not available.
     static bool Begin(Context* context);
-    static void Start(Context& context, const void* caller, const void* carrier, std::uint32_t timeoutMs,
+    static void Start(Context& context, const void* caller, const void* carrier, uint32_t timeoutMs,
                       ResultReader reader);
     static void End(Context& context, ResultCode code);
 
     /// Ignored unless that call waits for an answer from that carrier.
-    static void Answer(const void* carrier, std::uint32_t callId, ResultCode code, Message results);
-    static bool IsWaiting(std::uint32_t callId);
+    static void Answer(const void* carrier, uint32_t callId, ResultCode code, Message results);
+    static bool IsWaiting(uint32_t callId);
 
     /// Answers that have come are kept.
     static void FailAllOn(const void* carrier);

@@ -15,7 +15,7 @@ namespace
 {
 struct MemoryHooks
 {
-    void* (*allocate)(std::size_t) = std::malloc;
+    void* (*allocate)(size_t) = std::malloc;
     void (*release)(void*) = std::free;
 };
 
@@ -26,32 +26,34 @@ struct BlockHead
     void (*release)(void*);
 };
 
-constexpr std::size_t BlockAlignment = 16;
+constexpr size_t BlockAlignment = 16;
 
 Plat::RecursiveMutex kitMutex;
 std::atomic<bool> isKitMultiThreaded = false;
 MemoryHooks memoryHooks;
 Quazal::TimeProvider* timeProvider = nullptr;
 Quazal::LogDevice* logDevice = nullptr;
-std::uint32_t logFlags = 0;
+uint32_t logFlags = 0;
 }
 
 namespace Quazal
 {
 
-void MemoryManager::SetHooks(void* (*allocate)(std::size_t), void (*release)(void*))
+void MemoryManager::SetHooks(void* (*allocate)(size_t), void (*release)(void*))
 {
     const OnlineKit::KitLock lock;
     memoryHooks = allocate && release ? MemoryHooks{allocate, release} : MemoryHooks{};
 }
 
-void* MemoryManager::Allocate(std::size_t size)
+void* MemoryManager::Allocate(size_t size)
 {
     const OnlineKit::KitLock lock;
-    std::size_t room = size + BlockAlignment;
+    size_t room = size + BlockAlignment;
     const BlockHead head{memoryHooks.allocate(sizeof head + room), memoryHooks.release};
     if (!head.start)
+    {
         return nullptr;
+    }
     void* block = static_cast<char*>(head.start) + sizeof head;
     std::align(BlockAlignment, size, block, room);
     std::memcpy(static_cast<char*>(block) - sizeof head, &head, sizeof head);
@@ -61,13 +63,15 @@ void* MemoryManager::Allocate(std::size_t size)
 void MemoryManager::Free(void* block)
 {
     if (!block)
+    {
         return;
+    }
     BlockHead head;
     std::memcpy(&head, static_cast<char*>(block) - sizeof head, sizeof head);
     head.release(head.start);
 }
 
-void* RootObject::operator new(std::size_t size)
+void* RootObject::operator new(size_t size)
 {
     void* block = MemoryManager::Allocate(size);
     return block ? block : throw std::bad_alloc();
@@ -84,7 +88,7 @@ void SystemClock::RegisterTimeProvider(TimeProvider* provider)
     timeProvider = provider;
 }
 
-std::uint64_t SystemClock::GetTime()
+uint64_t SystemClock::GetTime()
 {
     using namespace std::chrono;
     const OnlineKit::KitLock lock;
@@ -118,13 +122,17 @@ bool KitLock::IsHeldHere()
 KitLock::KitLock() : mIsHeld(isKitMultiThreaded)
 {
     if (mIsHeld)
+    {
         kitMutex.lock();
+    }
 }
 
 void KitLock::Release()
 {
     if (std::exchange(mIsHeld, false))
+    {
         kitMutex.unlock();
+    }
 }
 
 void RunPendingWork()
@@ -149,17 +157,19 @@ void SetLogDevice(Quazal::LogDevice* device)
     logDevice = device;
 }
 
-void AddLogFlags(std::uint32_t flags)
+void AddLogFlags(uint32_t flags)
 {
     const KitLock lock;
     logFlags |= flags;
 }
 
-void Log(const std::string& line, std::uint32_t flags)
+void Log(const std::string& line, uint32_t flags)
 {
     const KitLock lock;
     if (logDevice && (logFlags & flags) == flags)
+    {
         logDevice->Write(Fault::ToWide(line));
+    }
 }
 
 }

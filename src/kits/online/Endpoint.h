@@ -7,9 +7,9 @@
 namespace OnlineKit
 {
 
-constexpr std::uint16_t ServicePort = 30260; // TCP for calls, UDP for "what is my address"
-constexpr std::uint32_t WireVersion = 1;
-constexpr std::size_t MaxFrameSize = 4 << 20; // a longer one closes the connection
+constexpr uint16_t ServicePort = 30260; // TCP for calls, UDP for "what is my address"
+constexpr uint32_t WireVersion = 1;
+constexpr size_t MaxFrameSize = 4 << 20; // a longer one closes the connection
 
 // These tell the game from other callers. They are in every copy of it and protect nothing.
 constexpr char16_t AccessKey[] = u"h4lv0r";
@@ -17,7 +17,7 @@ constexpr char16_t GuestName[] = u"Guest";
 constexpr char GuestPassword[] = "k3v9m1x7r5t"; // unless both ends are given another
 
 /// Bit 31: an error. Bits 16 to 23: the facility. The rest: a number within it.
-using ResultCode = std::uint32_t;
+using ResultCode = uint32_t;
 
 namespace Result
 {
@@ -45,10 +45,10 @@ constexpr bool IsError(ResultCode code)
 }
 
 /// The first byte of a frame, behind its length: a protocol's id, with `RequestBit` in a request, or `Push`.
-constexpr std::uint8_t RequestBit = 0x80, Push = 0x7F;
+constexpr uint8_t RequestBit = 0x80, Push = 0x7F;
 /// The second byte of a push.
-constexpr std::uint8_t PushNotification = 1, PushMessage = 2, PushProbeRequest = 3;
+constexpr uint8_t PushNotification = 1, PushMessage = 2, PushProbeRequest = 3;
 /// An answer's results follow the id of their method with this bit.
-constexpr std::uint32_t AnswerBit = 0x8000;
+constexpr uint32_t AnswerBit = 0x8000;
 
 }

@@ -19,7 +19,9 @@ void TuneSocket(sock::Socket socket)
                                   {IPPROTO_TCP, TCP_KEEPIDLE, 10}, {IPPROTO_TCP, TCP_KEEPINTVL, 5},
                                   {IPPROTO_TCP, TCP_KEEPCNT, 3},   {IPPROTO_TCP, TCP_USER_TIMEOUT, 25'000}};
     for (const auto& [level, name, value] : options)
+    {
         setsockopt(socket, level, name, &value, sizeof value);
+    }
 }
 }
 
@@ -41,13 +43,17 @@ Line::~Line()
 void Line::RunAll()
 {
     for (Line* line : allLines)
+    {
         line->Run();
+    }
 }
 
-bool Line::Open(const std::string& host, std::uint16_t port)
+bool Line::Open(const std::string& host, uint16_t port)
 {
     if (mIsUp && host == mHost && port == mAddress.port)
+    {
         return true;
+    }
     Close();
     mHost = host;
     mAddress = {0, port};
@@ -60,7 +66,7 @@ bool Line::Open(const std::string& host, std::uint16_t port)
 /// The lookup is done.
 bool Line::Connect()
 {
-    const std::optional<std::uint32_t> ip = mLookup->GetIp();
+    const std::optional<uint32_t> ip = mLookup->GetIp();
     mLookup.reset();
     if (!ip)
     {
@@ -70,11 +76,15 @@ bool Line::Connect()
     mAddress.ip = *ip;
     mSocket = sock::Create(true);
     if (mSocket == sock::kNone)
+    {
         return false;
+    }
     TuneSocket(mSocket);
     if (sock::SetNonBlocking(mSocket) &&
         (sock::Connect(mSocket, mAddress) == 0 || sock::LastError() == SocketWouldBlock))
+    {
         return true;
+    }
     Drop("it can't be reached");
     return false;
 }
@@ -82,7 +92,9 @@ bool Line::Connect()
 void Line::Close()
 {
     if (mSocket != sock::kNone)
+    {
         sock::Close(mSocket);
+    }
     mLookup.reset();
     mIsUp = false;
     mUnsent.clear();
@@ -98,9 +110,9 @@ void Line::Drop(const char* reason)
 }
 
 bool Line::Send(Quazal::ProtocolCallContext& context, Message& request, const void* caller,
-                ResultReader reader, std::uint32_t timeoutMs)
+                ResultReader reader, uint32_t timeoutMs)
 {
-    const std::span<const std::uint8_t> bytes = request.Seal();
+    const std::span<const uint8_t> bytes = request.Seal();
     const bool isTooLong = bytes.size() > MaxFrameSize; // the service would hang up
     if (isTooLong || (mSocket == sock::kNone && !mLookup))
     {
@@ -110,48 +122,68 @@ bool Line::Send(Quazal::ProtocolCallContext& context, Message& request, const vo
     Calls::Start(context, caller, this, timeoutMs, std::move(reader));
     mUnsent.insert(mUnsent.end(), bytes.begin(), bytes.end());
     if (mIsUp && !Flush())
+    {
         Drop("it takes nothing more");
+    }
     return true;
 }
 
-ResultReader Line::ExpectMethod(std::uint32_t id, ResultReader reader)
+ResultReader Line::ExpectMethod(uint32_t id, ResultReader reader)
 {
     return [id, reader = std::move(reader)](Message& results) {
-        std::uint32_t answered = 0;
+        uint32_t answered = 0;
         Read(results, answered);
         if (answered != (id | AnswerBit))
+        {
             throw CallError(Result::NotImplemented);
+        }
         if (reader)
+        {
             reader(results);
+        }
     };
 }
 
 void Line::Run()
 {
     if (mLookup && (!mLookup->IsDone() || !Connect()))
+    {
         return;
+    }
     if (mSocket == sock::kNone)
+    {
         return;
+    }
     if (!mIsUp)
     {
         bool readable = false, writable = false, failed = false;
         if (sock::Poll(mSocket, readable, writable, failed) < 0 || failed)
+        {
             return Drop("it can't be reached");
+        }
         mIsUp = writable;
     }
     if (mIsUp && !Receive())
+    {
         Drop(mReceived.IsBroken() ? "it sent something too long" : "it has hung up");
+    }
     if (mIsUp && !Flush())
+    {
         Drop("it takes nothing more");
+    }
 }
 
 bool Line::Flush()
 {
     if (mUnsent.empty())
+    {
         return true;
+    }
     const int sent = sock::Send(mSocket, mUnsent.data(), int(mUnsent.size()));
     if (sent < 0 && sock::LastError() != SocketWouldBlock)
+    {
         return false;
+    }
     mUnsent.erase(mUnsent.begin(), mUnsent.begin() + std::max(sent, 0));
     return mUnsent.size() <= 4 * MaxFrameSize;
 }
@@ -159,45 +191,57 @@ bool Line::Flush()
 bool Line::Receive()
 {
     constexpr int mostReads = 64; // a service that never stops talking must not keep the caller
-    std::uint8_t bytes[16384];
+    uint8_t bytes[16384];
     for (int i = 0; i < mostReads; ++i)
     {
         const int size = sock::Receive(mSocket, bytes, sizeof bytes);
         if (size <= 0)
+        {
             return size < 0 && sock::LastError() == SocketWouldBlock;
-        mReceived.Add({bytes, std::size_t(size)});
+        }
+        mReceived.Add({bytes, size_t(size)});
         for (Message frame; mReceived.Take(frame);)
+        {
             TakeFrame(frame);
+        }
         if (mReceived.IsBroken())
+        {
             return false;
+        }
     }
     return true;
 }
 
 void Line::TakeFrame(Message& frame)
 {
-    std::uint8_t protocol = RequestBit;
+    uint8_t protocol = RequestBit;
     Read(frame, protocol);
     if (protocol == Push)
+    {
         return TakePush(frame);
+    }
 
-    std::uint32_t callId = 0;
+    uint32_t callId = 0;
     ResultCode code = 0;
     ReadAll(frame, callId, code);
     if (!frame.HasError() && !(protocol & RequestBit))
+    {
         Calls::Answer(this, callId, code, std::move(frame));
+    }
 }
 
 void Line::TakePush(Message& frame)
 {
-    std::uint8_t kind = 0;
+    uint8_t kind = 0;
     Read(frame, kind);
     if (kind == PushNotification)
     {
         Quazal::NotificationEvent event;
         Read(frame, event);
         if (notificationHandler && !frame.HasError())
+        {
             notificationHandler->Deliver(event);
+        }
     }
     else if (kind == PushProbeRequest)
     {
@@ -206,13 +250,15 @@ void Line::TakePush(Message& frame)
         for (ServiceClient* client : clients)
         {
             if (!frame.HasError())
+            {
                 client->OnProbeRequest(url);
+            }
         }
     }
     else if (kind == PushMessage)
     {
         Quazal::String className;
-        std::uint32_t length = 0;
+        uint32_t length = 0;
         ReadAll(frame, className, length);
         Message fields = frame.TakePart(length);
         Quazal::TextMessage message;
@@ -220,7 +266,9 @@ void Line::TakePush(Message& frame)
         for (ServiceClient* client : clients)
         {
             if (!fields.HasError() && className == Quazal::TextMessage::ClassName)
+            {
                 client->OnMessage(message);
+            }
         }
     }
 }

@@ -17,7 +17,7 @@ public:
     static void RunAll();
 
     /// Begins to connect, unless it is connected to that host already. Calls can be made from now on.
-    bool Open(const std::string& host, std::uint16_t port);
+    bool Open(const std::string& host, uint16_t port);
     /// Fails the calls that wait for an answer.
     void Close();
     bool IsUp() const { return mIsUp; }
@@ -25,16 +25,16 @@ public:
 
     /// For a context that `Calls::Begin` has taken. False, and the call has failed, when the line is closed.
     bool Send(Quazal::ProtocolCallContext& context, Message& request, const void* caller, ResultReader reader,
-              std::uint32_t timeoutMs = Calls::TimeoutMs);
+              uint32_t timeoutMs = Calls::TimeoutMs);
 
     /// A call of one of this layer's own protocols. `reader` starts at the first result.
     template<class Method, class... Values>
-    bool Call(Quazal::ProtocolCallContext& context, const void* caller, std::uint32_t timeoutMs,
+    bool Call(Quazal::ProtocolCallContext& context, const void* caller, uint32_t timeoutMs,
               ResultReader reader, const Values&... parameters)
     {
         static_assert(std::is_same_v<std::tuple<Values...>, typename Method::Parameters>);
         Message request = Message::Request();
-        WriteAll(request, std::uint8_t(Method::ProtocolId | RequestBit), context.GetCallId(), Method::Id,
+        WriteAll(request, uint8_t(Method::ProtocolId | RequestBit), context.GetCallId(), Method::Id,
                  parameters...);
         return Send(context, request, caller, ExpectMethod(Method::Id, std::move(reader)), timeoutMs);
     }
@@ -44,7 +44,7 @@ public:
     std::vector<ServiceClient*> clients;
 
 private:
-    static ResultReader ExpectMethod(std::uint32_t id, ResultReader reader);
+    static ResultReader ExpectMethod(uint32_t id, ResultReader reader);
 
     void Run();
     bool Connect();
@@ -59,7 +59,7 @@ private:
     sock::Socket mSocket = sock::kNone;
     sock::Address mAddress;
     bool mIsUp = false; // else closed, looking for the host or connecting
-    std::vector<std::uint8_t> mUnsent;
+    std::vector<uint8_t> mUnsent;
     FrameReader mReceived;
 };
 

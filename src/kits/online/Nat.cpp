@@ -13,17 +13,16 @@ using namespace OnlineKit;
 
 namespace
 {
-constexpr std::uint32_t ProbeIntervalMs = 500, PublicUrlTimeoutMs = 3000;
-constexpr std::size_t MaxUrlsOfStation = 8; // the URLs are a stranger's, and each costs datagrams
-constexpr std::size_t MaxWaitingAnswers = 256;
-constexpr std::uint32_t ProbeBackMs = 3000;
-constexpr std::size_t MaxProbedBack = 64; // stations at once
-constexpr std::uint32_t KeepAliveIntervalMs =
-    20'000; // routers forget a silent port after 30 seconds and more
+constexpr uint32_t ProbeIntervalMs = 500, PublicUrlTimeoutMs = 3000;
+constexpr size_t MaxUrlsOfStation = 8; // the URLs are a stranger's, and each costs datagrams
+constexpr size_t MaxWaitingAnswers = 256;
+constexpr uint32_t ProbeBackMs = 3000;
+constexpr size_t MaxProbedBack = 64;             // stations at once
+constexpr uint32_t KeepAliveIntervalMs = 20'000; // routers forget a silent port after 30 seconds and more
 
 std::vector<Quazal::ConnectivityManager*> connectivityManagers;
 
-std::string DescribeAddress(std::uint32_t ip, std::uint16_t port)
+std::string DescribeAddress(uint32_t ip, uint16_t port)
 {
     return Fault::Format("udp:/address=%s;port=%u", sock::ToText(ip), port);
 }
@@ -33,7 +32,7 @@ Quazal::StationURL GetServiceUrl(const Line& line)
     return Quazal::StationURL(Fault::ToWide(DescribeAddress(line.GetAddress().ip, line.GetAddress().port)));
 }
 
-bool IsOwnAddress(std::uint32_t ip)
+bool IsOwnAddress(uint32_t ip)
 {
     std::vector<sock::Interface> interfaces;
     return sock::ListInterfaces(interfaces) && std::ranges::count(interfaces, ip, &sock::Interface::ip) > 0;
@@ -45,12 +44,14 @@ namespace Quazal
 
 URLProbeList::URLProbeList(const std::vector<StationURL>& urls)
 {
-    std::map<std::uint32_t, std::size_t> placeOf;
+    std::map<uint32_t, size_t> placeOf;
     for (const StationURL& url : urls)
     {
         const auto [place, isNew] = placeOf.emplace(url.GetPrincipalId(), probes.size());
         if (isNew)
+        {
             probes.push_back({url, {}});
+        }
         probes[place->second].urls.push_back(url);
     }
 }
@@ -59,16 +60,15 @@ struct ConnectivityManager::Round
 {
     struct Sent
     {
-        std::size_t station, url;
-        std::uint64_t time;
+        size_t station, url;
+        uint64_t time;
     };
 
     Probe::Kind kind;
     URLProbeList list;
-    std::uint32_t callId = 0; // 0: another station has asked for it
-    std::uint64_t nextSending = 0, end = 0;
-    std::map<std::uint32_t, Sent> sent =
-        {}; // by serial, which is new each time: a late answer is timed truly
+    uint32_t callId = 0; // 0: another station has asked for it
+    uint64_t nextSending = 0, end = 0;
+    std::map<uint32_t, Sent> sent = {}; // by serial, which is new each time: a late answer is timed truly
 };
 
 ConnectivityManager::ConnectivityManager(Line& line)
@@ -88,7 +88,9 @@ bool ConnectivityManager::RegisterTransportAdapter(NATTransportAdapter* adapter)
 {
     const KitLock lock;
     if (mAdapter || !adapter)
+    {
         return false;
+    }
     mAdapter = adapter;
     return true;
 }
@@ -103,7 +105,9 @@ bool ConnectivityManager::FetchPublicURL(ProtocolCallContext* context)
 {
     const KitLock lock;
     if (!Calls::Begin(context))
+    {
         return false;
+    }
     const std::shared_ptr<Line> line = mLine.lock();
     if (!line || !line->IsUp() || !mAdapter)
     {
@@ -121,16 +125,19 @@ bool ConnectivityManager::GetPublicURL(StationURL& out) const
 {
     const KitLock lock;
     if (mPublicURL)
+    {
         out = *mPublicURL;
+    }
     return mPublicURL.has_value();
 }
 
-bool ConnectivityManager::ProbeStations(ProtocolCallContext* context, URLProbeList& list,
-                                        std::uint32_t timeoutMs)
+bool ConnectivityManager::ProbeStations(ProtocolCallContext* context, URLProbeList& list, uint32_t timeoutMs)
 {
     const KitLock lock;
     if (!Calls::Begin(context))
+    {
         return false;
+    }
     if (!mAdapter)
     {
         Calls::End(*context, Result::ConnectionFailure);
@@ -138,7 +145,9 @@ bool ConnectivityManager::ProbeStations(ProtocolCallContext* context, URLProbeLi
     }
     const auto round = std::make_shared<Round>(Round{Probe::Ping, list});
     for (URLProbe& probe : round->list.probes)
+    {
         probe.roundTrip = -1;
+    }
     StartRound(*context, round, timeoutMs, [round, &list](Message&) { list = round->list; });
     RequestProbes(list);
     return true;
@@ -148,11 +157,15 @@ void ConnectivityManager::RequestProbes(const URLProbeList& list)
 {
     Methods::Ids stations;
     for (const URLProbe& probe : list.probes)
+    {
         stations.push_back(probe.url.GetPrincipalId());
+    }
     const std::shared_ptr<Line> line = mLine.lock();
     ProtocolCallContext unheeded; // whether it worked shows in the answers to the probes
     if (line && line->IsUp() && !stations.empty() && Calls::Begin(&unheeded))
+    {
         line->Call<Methods::RequestProbes>(unheeded, this, Calls::TimeoutMs, nullptr, stations);
+    }
 }
 
 void ConnectivityManager::ProbeBack(const StationURL& url)
@@ -161,31 +174,35 @@ void ConnectivityManager::ProbeBack(const StationURL& url)
     const auto place = std::ranges::find_if(mRounds, [&](const auto& round) {
         return isForOthers(round) && round->list.probes[0].url.GetPrincipalId() == url.GetPrincipalId();
     });
-    const std::uint64_t end = SystemClock::GetTime() + ProbeBackMs;
+    const uint64_t end = SystemClock::GetTime() + ProbeBackMs;
     if (place != mRounds.end())
     {
         (*place)->list = URLProbeList({url});
         (*place)->end = end;
         (*place)->sent.clear();
     }
-    else if (std::size_t(std::ranges::count_if(mRounds, isForOthers)) < MaxProbedBack)
+    else if (size_t(std::ranges::count_if(mRounds, isForOthers)) < MaxProbedBack)
     {
         mRounds.push_back(std::make_shared<Round>(Round{Probe::Ping, URLProbeList({url}), 0, 0, end}));
     }
 }
 
 /// The public URL that others were told holds only as long as the router remembers the port.
-void ConnectivityManager::KeepRouterOpen(std::uint64_t now)
+void ConnectivityManager::KeepRouterOpen(uint64_t now)
 {
     if (!mPublicURL || now < mNextKeepAlive)
+    {
         return;
+    }
     mNextKeepAlive = now + KeepAliveIntervalMs;
     if (const std::shared_ptr<Line> line = mLine.lock(); line && line->IsUp())
+    {
         mOutgoing.push_back({GetServiceUrl(*line), {Probe::WhatIsMyAddress, Crt::RandStrong()}});
+    }
 }
 
 void ConnectivityManager::StartRound(ProtocolCallContext& context, std::shared_ptr<Round> round,
-                                     std::uint32_t timeoutMs, ResultReader reader)
+                                     uint32_t timeoutMs, ResultReader reader)
 {
     round->callId = context.GetCallId();
     round->end = SystemClock::GetTime() + timeoutMs;
@@ -193,29 +210,35 @@ void ConnectivityManager::StartRound(ProtocolCallContext& context, std::shared_p
     mRounds.push_back(std::move(round));
 }
 
-bool ConnectivityManager::Step(Round& round, std::uint64_t now)
+bool ConnectivityManager::Step(Round& round, uint64_t now)
 {
     if (round.callId != 0 && !Calls::IsWaiting(round.callId))
+    {
         return false;
+    }
     std::vector<URLProbe>& probes = round.list.probes;
     const bool isComplete = std::ranges::count(probes, -1, &URLProbe::roundTrip) == 0;
     if (isComplete || now >= round.end)
     {
         const bool hasFailed = !isComplete && round.kind == Probe::WhatIsMyAddress;
         if (round.callId != 0)
+        {
             Calls::Answer(this, round.callId, hasFailed ? Result::NoPublicAddress : Result::Success, {});
+        }
         return false;
     }
     if (now < round.nextSending)
+    {
         return true;
+    }
     round.nextSending = now + ProbeIntervalMs;
-    for (std::size_t station = 0; station < probes.size(); ++station)
+    for (size_t station = 0; station < probes.size(); ++station)
     {
         const URLProbe& probe = probes[station];
-        for (std::size_t url = 0; probe.roundTrip < 0 && url < std::min(probe.urls.size(), MaxUrlsOfStation);
+        for (size_t url = 0; probe.roundTrip < 0 && url < std::min(probe.urls.size(), MaxUrlsOfStation);
              ++url)
         {
-            const std::uint32_t serial = Crt::RandStrong(); // so that only its receiver can answer the probe
+            const uint32_t serial = Crt::RandStrong(); // so that only its receiver can answer the probe
             round.sent[serial] = {station, url, now};
             mOutgoing.push_back(
                 {probe.urls[url],
@@ -237,36 +260,45 @@ void ConnectivityManager::RunAll()
             manager->KeepRouterOpen(SystemClock::GetTime());
             if (std::vector<Outgoing> all = std::exchange(manager->mOutgoing, {});
                 manager->mAdapter && !all.empty())
+            {
                 sendings.emplace_back(manager->mAdapter, std::move(all));
+            }
         }
     }
     for (const auto& [adapter, all] : sendings)
     {
         for (const Outgoing& outgoing : all)
         {
-            const std::uint8_t* header = nullptr;
-            std::uint32_t size = 0;
+            const uint8_t* header = nullptr;
+            uint32_t size = 0;
             if (!adapter->GetPacketHeader(&header, &size))
+            {
                 continue;
+            }
             Message datagram = Message::FromBytes(header, size);
             outgoing.probe.AppendTo(datagram);
-            adapter->SendProbe(outgoing.to, datagram.GetBytes().data(),
-                               std::uint32_t(datagram.GetBytes().size()));
+            adapter->SendProbe(outgoing.to, datagram.GetBytes().data(), uint32_t(datagram.GetBytes().size()));
         }
     }
 }
 
-bool ConnectivityManager::ReceiveProbe(const std::uint8_t* payload, std::size_t size, const String& senderURL)
+bool ConnectivityManager::ReceiveProbe(const uint8_t* payload, size_t size, const String& senderURL)
 {
     const KitLock lock;
     const std::optional<Probe> probe = Probe::Parse({payload, size});
     if (!probe)
+    {
         return false;
+    }
     const bool isForUs = probe->principalId == 0 || probe->principalId == mPrincipalId;
     if (probe->kind != Probe::Ping)
+    {
         TakeAnswer(*probe);
+    }
     else if (isForUs && mOutgoing.size() < MaxWaitingAnswers)
+    {
         mOutgoing.push_back({StationURL(senderURL), {Probe::Pong, probe->serial}});
+    }
     return true;
 }
 
@@ -277,16 +309,22 @@ void ConnectivityManager::TakeAnswer(const Probe& answer)
         const auto found = round->sent.find(answer.serial);
         const Probe::Kind expected = round->kind == Probe::Ping ? Probe::Pong : Probe::YourAddress;
         if (found == round->sent.end() || answer.kind != expected)
+        {
             continue;
+        }
         URLProbe& probe = round->list.probes[found->second.station];
         if (probe.roundTrip >= 0)
+        {
             continue;
+        }
         probe.url = probe.urls[found->second.url];
-        probe.roundTrip = std::int32_t(SystemClock::GetTime() - found->second.time);
+        probe.roundTrip = int32_t(SystemClock::GetTime() - found->second.time);
         Log(Fault::Format("%S answered after %d ms", probe.url.GetText().GetText(), probe.roundTrip),
             LogProbes);
         if (answer.kind == Probe::YourAddress)
+        {
             mPublicURL = MakePublicURL(answer);
+        }
     }
 }
 
@@ -301,7 +339,9 @@ bool NATTraversalClient::Bind(const Station* station)
 {
     const KitLock lock;
     if (!ServiceClient::Bind(station))
+    {
         return false;
+    }
     mManager.reset(new ConnectivityManager(*station->line));
     return true;
 }
@@ -316,7 +356,9 @@ bool NATTraversalClient::Unbind()
 void NATTraversalClient::OnProbeRequest(const StationURL& url)
 {
     if (mManager)
+    {
         mManager->ProbeBack(url);
+    }
 }
 
 }

@@ -7,16 +7,16 @@
 namespace OnlineKit::Methods
 {
 
-using Number32 = std::uint32_t;
-using Numbers = std::vector<std::uint32_t>;
-using Bytes = std::vector<std::uint8_t>;
+using Number32 = uint32_t;
+using Numbers = std::vector<uint32_t>;
+using Bytes = std::vector<uint8_t>;
 template<class T> using List = std::vector<T>;
 
 namespace ProtocolId
 {
-constexpr std::uint8_t Terms = 102, SecretQuestions = 103, Account = 104, Profiles = 106, Matches = 107,
-                       Messaging = 108, Friends = 109, Version = 110, Stats = 111, News = 112,
-                       SimulationStats = 115;
+constexpr uint8_t Terms = 102, SecretQuestions = 103, Account = 104, Profiles = 106, Matches = 107,
+                  Messaging = 108, Friends = 109, Version = 110, Stats = 111, News = 112,
+                  SimulationStats = 115;
 }
 
 // clang-format off
@@ -72,7 +72,7 @@ using GetAutomatchMaps = Method<ProtocolId::Matches, 9, In<>, Out<List<Quazal::A
 using CreateParty = Method<ProtocolId::Matches, 10, In<GatheringHolder>, Out<Id>>;
 using DestroyParty = Method<ProtocolId::Matches, 11, In<Id>>;
 /// party, member, flag, unused
-using RemovePartyMember = Method<ProtocolId::Matches, 12, In<Id, Id, std::uint16_t, Number32>>;
+using RemovePartyMember = Method<ProtocolId::Matches, 12, In<Id, Id, uint16_t, Number32>>;
 /// races, match, name of its type, ranking -> the search's id, and its state
 using CreateAutoMatch = Method<ProtocolId::Matches, 13,
     In<List<Quazal::AutoMatchRaceSel>, GatheringHolder, String, GatheringHolder>,

@@ -28,19 +28,19 @@ struct _DDL_OstraMatchGame : Gathering
     String MapName = u"", MatchText = u"";
     bool MatchFlag = false;
     String Password = u"";
-    std::uint16_t SlotCount = 0, SlotValue2 = 0, SlotValue3 = 0, SlotValue4 = 0;
+    uint16_t SlotCount = 0, SlotValue2 = 0, SlotValue3 = 0, SlotValue4 = 0;
     String SlotsText = u"", modName = u"", modVersion = u"", modDllFile = u"";
-    std::uint32_t dataCRC = 0, appBinaryCRC = 0, modDllCRC = 0;
+    uint32_t dataCRC = 0, appBinaryCRC = 0, modDllCRC = 0;
     bool isDevMode = false;
-    std::uint16_t MatchTypeID = 0;
+    uint16_t MatchTypeID = 0;
     bool MatchValue1 = false;
-    std::uint32_t MatchValue2 = 0;
+    uint32_t MatchValue2 = 0;
     String MatchValue3 = u"";
-    std::uint16_t AutomatchValue1 = 0, AutomatchValue2 = 0;
+    uint16_t AutomatchValue1 = 0, AutomatchValue2 = 0;
     String AutomatchText1 = u"", AutomatchText2 = u"";
-    std::uint64_t CreationTime = 0;
-    std::uint32_t MatchValue4 = 0;
-    std::uint16_t MatchValue5 = 0;
+    uint64_t CreationTime = 0;
+    uint32_t MatchValue4 = 0;
+    uint16_t MatchValue5 = 0;
 };
 struct OstraMatchGame : _DDL_OstraMatchGame
 {
@@ -50,13 +50,13 @@ struct OstraMatchGame : _DDL_OstraMatchGame
 /// A row of the list of matches.
 struct _DDL_MatchAdvertisement : PlainRecord
 {
-    std::uint32_t GatheringID = 0, AdvertisedID = 0, AdvertisedValue = 0;
+    uint32_t GatheringID = 0, AdvertisedID = 0, AdvertisedValue = 0;
     String Name = u"";
-    std::uint16_t AdvertisedCount = 0, AdvertisedCount2 = 0;
+    uint16_t AdvertisedCount = 0, AdvertisedCount2 = 0;
     bool MatchFlag = false;
-    std::uint16_t MapIndex = 0; // among the map names of the same answer
+    uint16_t MapIndex = 0; // among the map names of the same answer
     String modName = u"", modVersion = u"", modDllFile = u"";
-    std::uint32_t dataCRC = 0, appBinaryCRC = 0, modDllCRC = 0;
+    uint32_t dataCRC = 0, appBinaryCRC = 0, modDllCRC = 0;
     String SlotsText = u"", MatchText = u"";
     bool isDevMode = false;
 
@@ -70,8 +70,8 @@ struct _DDL_MatchAdvertisement : PlainRecord
 
 struct _DDL_AutoMatchMap : PlainRecord
 {
-    std::uint32_t MapID = 0;
-    std::uint16_t TeamSize = 0;
+    uint32_t MapID = 0;
+    uint16_t TeamSize = 0;
     String MapName = u"";
 
     static auto Fields(auto& r) { return std::tie(r.MapID, r.TeamSize, r.MapName); }
@@ -79,8 +79,8 @@ struct _DDL_AutoMatchMap : PlainRecord
 
 struct _DDL_AutoMatchRaceSel : PlainRecord
 {
-    std::uint32_t SelectionID = 0;
-    std::uint16_t SelectionValue1 = 0, SelectionValue2 = 0;
+    uint32_t SelectionID = 0;
+    uint16_t SelectionValue1 = 0, SelectionValue2 = 0;
 
     static auto Fields(auto& r) { return std::tie(r.SelectionID, r.SelectionValue1, r.SelectionValue2); }
 };
@@ -88,8 +88,8 @@ struct _DDL_AutoMatchRaceSel : PlainRecord
 /// One pool of the automatcher.
 struct _DDL_AutoMatchStats : PlainRecord
 {
-    std::uint16_t matchType = 0, race = 0, count = 0;
-    std::uint32_t EstimatedWait = 0;
+    uint16_t matchType = 0, race = 0, count = 0;
+    uint32_t EstimatedWait = 0;
 
     static auto Fields(auto& r) { return std::tie(r.matchType, r.race, r.count, r.EstimatedWait); }
 };
@@ -97,8 +97,8 @@ struct _DDL_AutoMatchStats : PlainRecord
 /// Match type, race, wins, losses, streak, drops, rating, position, games, level.
 struct _DDL_HVN_MatchStats : PlainRecord
 {
-    std::uint32_t Value1 = 0, Value2 = 0, Value3 = 0, Value4 = 0, Value5 = 0, Value6 = 0, Value7 = 0,
-                  Value8 = 0, Value9 = 0, Value10 = 0;
+    uint32_t Value1 = 0, Value2 = 0, Value3 = 0, Value4 = 0, Value5 = 0, Value6 = 0, Value7 = 0, Value8 = 0,
+             Value9 = 0, Value10 = 0;
 
     static auto Fields(auto& r)
     {
@@ -111,7 +111,7 @@ struct HVN_MatchStats : _DDL_HVN_MatchStats
 
 struct _DDL_ParticipantEntry : PlainRecord
 {
-    std::uint32_t PID = 0;
+    uint32_t PID = 0;
     String Name = u"";
     std::vector<HVN_MatchStats> Stats;
 
@@ -131,8 +131,8 @@ struct _DDL_OstraNewsItem : PlainRecord
 /// games.
 struct _DDL_OstraOnlineStats : PlainRecord
 {
-    std::uint32_t Value1 = 0, Value2 = 0, Value3 = 0, Value4 = 0, Value5 = 0, Value6 = 0, Value7 = 0,
-                  Value8 = 0, Value9 = 0, Value10 = 0, Value11 = 0;
+    uint32_t Value1 = 0, Value2 = 0, Value3 = 0, Value4 = 0, Value5 = 0, Value6 = 0, Value7 = 0, Value8 = 0,
+             Value9 = 0, Value10 = 0, Value11 = 0;
 
     static auto Fields(auto& r)
     {
@@ -143,7 +143,7 @@ struct _DDL_OstraOnlineStats : PlainRecord
 
 struct _DDL_ServerProvidedGameSettings : PlainRecord
 {
-    std::vector<std::uint32_t> Values;
+    std::vector<uint32_t> Values;
     std::vector<String> Texts;
 
     static auto Fields(auto& r) { return std::tie(r.Values, r.Texts); }
@@ -151,9 +151,9 @@ struct _DDL_ServerProvidedGameSettings : PlainRecord
 
 struct _DDL_ProfileListElement : PlainRecord
 {
-    std::uint32_t ProfileID = 0;
+    uint32_t ProfileID = 0;
     String ProfileName = u"";
-    std::uint32_t ProfileValue1 = 0, ProfileValue2 = 0, ProfileValue3 = 0; // its best match type, race, level
+    uint32_t ProfileValue1 = 0, ProfileValue2 = 0, ProfileValue3 = 0; // its best match type, race, level
 
     static auto Fields(auto& r)
     {
@@ -163,7 +163,7 @@ struct _DDL_ProfileListElement : PlainRecord
 
 struct _DDL_StatsUser : PlainRecord
 {
-    std::uint32_t UserID = 0;
+    uint32_t UserID = 0;
     String UserName = u"";
 
     static auto Fields(auto& r) { return std::tie(r.UserID, r.UserName); }
@@ -174,9 +174,9 @@ struct StatsUser : _DDL_StatsUser
 /// Of a fixed group of players.
 struct _DDL_Stats : PlainRecord
 {
-    std::uint32_t StatsID = 0;
+    uint32_t StatsID = 0;
     std::vector<StatsUser> Users;
-    std::uint8_t Detail = 0; // 0: only the best entry, 1: all
+    uint8_t Detail = 0; // 0: only the best entry, 1: all
     std::vector<HVN_MatchStats> MatchStats;
 
     static auto Fields(auto& r) { return std::tie(r.StatsID, r.Users, r.Detail, r.MatchStats); }
@@ -184,9 +184,9 @@ struct _DDL_Stats : PlainRecord
 
 struct _DDL_HVN_PlayerStats : PlainRecord
 {
-    std::uint32_t PlayerID = 0;
-    std::uint8_t Detail = 0;
-    std::uint32_t PlayerValue1 = 0, PlayerValue2 = 0;
+    uint32_t PlayerID = 0;
+    uint8_t Detail = 0;
+    uint32_t PlayerValue1 = 0, PlayerValue2 = 0;
     std::vector<HVN_MatchStats> MatchStats;
 
     static auto Fields(auto& r)
@@ -197,9 +197,9 @@ struct _DDL_HVN_PlayerStats : PlainRecord
 
 struct _DDL_LeaderboardEntry : PlainRecord
 {
-    std::uint32_t EntryID = 0; // of the player or the group
+    uint32_t EntryID = 0; // of the player or the group
     std::vector<StatsUser> Users;
-    std::uint32_t EntryValue = 0; // the row's position, from 0
+    uint32_t EntryValue = 0; // the row's position, from 0
     HVN_MatchStats MatchStats;
 
     static auto Fields(auto& r) { return std::tie(r.EntryID, r.Users, r.EntryValue, r.MatchStats); }
@@ -207,8 +207,8 @@ struct _DDL_LeaderboardEntry : PlainRecord
 
 struct _DDL_HVN_StatsRequest : PlainRecord
 {
-    std::uint32_t ID = 0;
-    std::uint8_t Detail = 0;
+    uint32_t ID = 0;
+    uint8_t Detail = 0;
 
     static auto Fields(auto& r) { return std::tie(r.ID, r.Detail); }
 };

@@ -3,26 +3,32 @@
 namespace OnlineKit
 {
 
-constexpr std::uint32_t ProbeMagic = 'H' | 'N' << 8 | 'T' << 16 | '1' << 24;
+constexpr uint32_t ProbeMagic = 'H' | 'N' << 8 | 'T' << 16 | '1' << 24;
 
 void Probe::AppendTo(Message& datagram) const
 {
-    WriteAll(datagram, ProbeMagic, std::uint32_t(kind), serial, principalId);
+    WriteAll(datagram, ProbeMagic, uint32_t(kind), serial, principalId);
     if (kind == YourAddress)
-        WriteAll(datagram, ip, std::uint8_t(port >> 8), std::uint8_t(port));
+    {
+        WriteAll(datagram, ip, uint8_t(port >> 8), uint8_t(port));
+    }
 }
 
-std::optional<Probe> Probe::Parse(std::span<const std::uint8_t> payload)
+std::optional<Probe> Probe::Parse(std::span<const uint8_t> payload)
 {
     Message message = Message::FromBytes(payload.data(), payload.size());
-    std::uint32_t magic = 0, kind = 0, serial = 0, principalId = 0, ip = 0;
-    std::uint8_t portHigh = 0, portLow = 0;
+    uint32_t magic = 0, kind = 0, serial = 0, principalId = 0, ip = 0;
+    uint8_t portHigh = 0, portLow = 0;
     ReadAll(message, magic, kind, serial, principalId);
     if (kind == YourAddress)
+    {
         ReadAll(message, ip, portHigh, portLow);
+    }
     if (message.HasError() || magic != ProbeMagic || kind < Ping || kind > YourAddress)
+    {
         return {};
-    return Probe{Kind(kind), serial, ip, std::uint16_t(portHigh << 8 | portLow), principalId};
+    }
+    return Probe{Kind(kind), serial, ip, uint16_t(portHigh << 8 | portLow), principalId};
 }
 
 }

@@ -11,7 +11,7 @@ namespace OnlineKit
 /// header before it: "QNA", a length, and a URL of that length.
 struct Probe
 {
-    enum Kind : std::uint8_t
+    enum Kind : uint8_t
     {
         Ping = 1,
         Pong = 2,
@@ -20,15 +20,15 @@ struct Probe
     };
 
     Kind kind;
-    std::uint32_t serial;   // an answer repeats it
-    std::uint32_t ip = 0;   // YourAddress only; network order
-    std::uint16_t port = 0; // likewise; host order
+    uint32_t serial;   // an answer repeats it
+    uint32_t ip = 0;   // YourAddress only; network order
+    uint16_t port = 0; // likewise; host order
     /// Ping only: whose answer is wanted; 0 for anybody's. A private address means another machine in every
     /// home, perhaps the sender's own.
-    std::uint32_t principalId = 0;
+    uint32_t principalId = 0;
 
     void AppendTo(Message& datagram) const;
-    static std::optional<Probe> Parse(std::span<const std::uint8_t> payload);
+    static std::optional<Probe> Parse(std::span<const uint8_t> payload);
 };
 
 }

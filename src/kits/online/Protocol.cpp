@@ -12,7 +12,9 @@ ClientProtocol::~ClientProtocol()
 {
     const OnlineKit::KitLock lock;
     if (mClient)
+    {
         mClient->RemoveProtocol(this);
+    }
 }
 
 bool ClientProtocol::BeginCall(ProtocolCallContext* context)
@@ -25,11 +27,15 @@ bool ClientProtocol::Send(ProtocolCallContext* context, OnlineKit::Message& requ
 {
     const OnlineKit::KitLock lock;
     if (!context)
+    {
         return false;
+    }
     if (OnlineKit::Line* line = mClient ? mClient->GetLine() : nullptr)
+    {
         return line->Send(*context, request, this, [this, context](OnlineKit::Message& results) {
             ReadCallResults(results, context);
         });
+    }
     OnlineKit::Calls::End(*context, OnlineKit::Result::ConnectionFailure);
     return false;
 }
@@ -43,7 +49,9 @@ ServiceClient::~ServiceClient()
 {
     const KitLock lock;
     while (!mProtocols.empty())
+    {
         RemoveProtocol(mProtocols.back());
+    }
     ServiceClient::Unbind();
 }
 
@@ -51,7 +59,9 @@ bool ServiceClient::Bind(const Station* station)
 {
     const KitLock lock;
     if (!station)
+    {
         return false;
+    }
     Unbind();
     mLine = station->line->weak_from_this();
     station->line->clients.push_back(this);
@@ -62,7 +72,9 @@ bool ServiceClient::Unbind()
 {
     const KitLock lock;
     if (const std::shared_ptr<Line> line = std::exchange(mLine, {}).lock())
+    {
         std::erase(line->clients, this);
+    }
     return true;
 }
 
@@ -73,12 +85,14 @@ Line* ServiceClient::GetLine() const
     return line && line->IsUp() ? line.get() : nullptr;
 }
 
-bool ServiceClient::AddProtocol(Quazal::ClientProtocol* protocol, std::uint8_t id)
+bool ServiceClient::AddProtocol(Quazal::ClientProtocol* protocol, uint8_t id)
 {
     const KitLock lock;
     if (!protocol || protocol->mClient || id == 0 || id >= Push ||
         std::ranges::count(mProtocols, id, &Quazal::Protocol::GetProtocolId) > 0)
+    {
         return false;
+    }
     protocol->mClient = this;
     protocol->mProtocolId = id;
     mProtocols.push_back(protocol);
@@ -89,7 +103,9 @@ bool ServiceClient::RemoveProtocol(Quazal::ClientProtocol* protocol)
 {
     const KitLock lock;
     if (std::erase(mProtocols, protocol) == 0)
+    {
         return false;
+    }
     Calls::CancelAllOf(protocol);
     protocol->mClient = nullptr;
     protocol->mProtocolId = 0;

@@ -18,7 +18,7 @@ std::vector<const Quazal::Gathering*>& GetPrototypes()
     static std::vector<const Quazal::Gathering*> prototypes{&gathering, &competition, &ranking};
     return prototypes;
 }
-constexpr std::ptrdiff_t BuiltInPrototypes = 3;
+constexpr ptrdiff_t BuiltInPrototypes = 3;
 
 auto FindPrototype(const Quazal::String& className)
 {
@@ -39,13 +39,15 @@ StationURL::StationURL(const String& text)
 {
     std::u16string_view rest = text.GetText();
     if (!rest.starts_with(UrlScheme))
+    {
         return;
+    }
     rest.remove_prefix(UrlScheme.size());
     while (!rest.empty())
     {
         const std::u16string_view parameter = rest.substr(0, rest.find(u';'));
         rest.remove_prefix(std::min(parameter.size() + 1, rest.size()));
-        const std::size_t equals = parameter.find(u'=');
+        const size_t equals = parameter.find(u'=');
         if (equals == 0 || equals == parameter.npos)
         {
             mParameters.clear();
@@ -59,7 +61,9 @@ String StationURL::GetText() const
 {
     std::u16string text;
     for (const auto& [name, value] : mParameters)
+    {
         text.append(text.empty() ? UrlScheme : u";").append(name).append(u"=").append(value);
+    }
     return text;
 }
 
@@ -70,10 +74,10 @@ std::u16string StationURL::Get(std::u16string_view name) const
     return found == mParameters.end() ? u"" : found->second;
 }
 
-std::uint32_t StationURL::GetNumber(std::u16string_view name, std::uint32_t most) const
+uint32_t StationURL::GetNumber(std::u16string_view name, uint32_t most) const
 {
     const std::string digits = Fault::ToNarrow(Get(name));
-    std::uint32_t number = 0;
+    uint32_t number = 0;
     const char* end = digits.data() + digits.size();
     return std::from_chars(digits.data(), end, number).ptr == end && number <= most ? number : 0;
 }
@@ -83,22 +87,22 @@ std::u16string StationURL::GetAddress() const
     return Get(u"address");
 }
 
-std::uint16_t StationURL::GetPort() const
+uint16_t StationURL::GetPort() const
 {
-    return std::uint16_t(GetNumber(u"port", 0xFFFF));
+    return uint16_t(GetNumber(u"port", 0xFFFF));
 }
 
-std::uint32_t StationURL::GetPrincipalId() const
+uint32_t StationURL::GetPrincipalId() const
 {
     return GetNumber(u"PID", ~0u);
 }
 
-std::uint32_t StationURL::GetTypeBits() const
+uint32_t StationURL::GetTypeBits() const
 {
     return GetNumber(u"type", ~0u);
 }
 
-void StationURL::SetPrincipalId(std::uint32_t id)
+void StationURL::SetPrincipalId(uint32_t id)
 {
     std::erase_if(mParameters, [](const auto& each) { return each.first == u"PID"; });
     mParameters.emplace_back(u"PID", Fault::ToWide(std::to_string(id)));
@@ -154,7 +158,9 @@ bool RegisterPrototype(const Quazal::Gathering* prototype)
 {
     const KitLock lock;
     if (!prototype || FindPrototype(prototype->GetClassName()) != GetPrototypes().end())
+    {
         return false;
+    }
     GetPrototypes().push_back(prototype);
     return true;
 }
@@ -164,7 +170,9 @@ bool UnregisterPrototype(const Quazal::String& className)
     const KitLock lock;
     const auto found = FindPrototype(className);
     if (found == GetPrototypes().end() || found - GetPrototypes().begin() < BuiltInPrototypes)
+    {
         return false;
+    }
     GetPrototypes().erase(found);
     return true;
 }
@@ -180,23 +188,29 @@ void Write(Message& message, const Quazal::GatheringHolder& holder)
 {
     Message fields;
     if (holder.Get())
+    {
         holder.Get()->Write(fields);
+    }
     Write(message, Quazal::String(holder.Get() ? holder.Get()->GetClassName() : u""));
-    Write(message, std::uint32_t(fields.GetBytes().size()));
+    Write(message, uint32_t(fields.GetBytes().size()));
     message.Append(fields.GetBytes().data(), fields.GetBytes().size());
 }
 
 void Read(Message& message, Quazal::GatheringHolder& holder)
 {
     Quazal::String className;
-    std::uint32_t length = 0;
+    uint32_t length = 0;
     ReadAll(message, className, length);
     Message fields = message.TakePart(length);
     holder.Set(fields.HasError() ? nullptr : CreateGathering(className));
     if (holder.Get())
+    {
         holder.Get()->Read(fields);
+    }
     if (fields.HasError())
+    {
         message.SetError();
+    }
 }
 
 void Write(Message& message, const Quazal::StationURL& url)

@@ -41,7 +41,9 @@ void AddDataFolders(const std::string& mod, bool canWrite)
                        FilePathHD::Create("Data\\Movies\\", StreamRead, false, false));
     const std::string folder = "Mods\\" + mod + "\\Data";
     if (FilePath::GetFileType(folder) == FileFolder)
+    {
         FilePath::AddAlias("data", ModSource, ModFiles, FilePathHD::Create(folder, mode, false, false));
+    }
 }
 
 void RemoveDataFolders()
@@ -80,7 +82,9 @@ ModInterface::~ModInterface()
 bool ModInterface::Create(const std::u16string& language)
 {
     if (!GetInstance())
+    {
         GetInstance() = std::make_unique<ModInterface>();
+    }
     return Localizer::Setup(Fault::ToNarrow(language));
 }
 
@@ -92,7 +96,9 @@ ModInterface* ModInterface::i()
 void ModInterface::Release()
 {
     if (!GetInstance())
+    {
         return;
+    }
     GetInstance().reset();
     Localizer::Shutdown();
 }
@@ -110,7 +116,9 @@ bool ModInterface::Initialize(const std::u16string& modName, const QualitySettin
     AddDataFolders(name, dev);
     Localizer::ResReload();
     if (OpenMod(name))
+    {
         return true;
+    }
     CloseMod();
     return false;
 }
@@ -124,7 +132,9 @@ bool ModInterface::OpenMod(const std::string& name)
     }
     auto module = std::make_shared<ModuleFile>();
     if (!module->Read(name))
+    {
         return false;
+    }
     const auto maker = GetLibraries().find(module->description.libraryFile);
     if (maker == GetLibraries().end())
     {
@@ -140,7 +150,9 @@ bool ModInterface::OpenMod(const std::string& name)
 void ModInterface::CloseMod()
 {
     if (!mData->isOpen)
+    {
         return;
+    }
     DestroyGame();
     mData->setup.reset();
     mData->module.reset();
@@ -158,7 +170,9 @@ void ModInterface::Shutdown(bool)
 bool ModInterface::SetupBegin(bool fresh)
 {
     if (mData->setup && fresh)
+    {
         mData->setup->Reset();
+    }
     return mData->setup != nullptr;
 }
 
@@ -212,7 +226,9 @@ void ModInterface::DestroyGame()
 {
     mData->hasScore = false;
     if (mData->hasGame)
+    {
         mData->library->DestroyGame();
+    }
     mData->hasGame = false;
 }
 

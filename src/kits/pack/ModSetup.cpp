@@ -20,7 +20,9 @@ bool IsItem(Dictionary::Key key)
 {
     const char* name = Dictionary::Instance().GetString(key);
     if (!*name)
+    {
         return true; // nothing was chosen
+    }
     const PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(name);
     return group && group->FindBag<ArmyItemBag>();
 }
@@ -34,7 +36,9 @@ std::string GetGroupPath(std::string path)
 {
     fs::Canonicalize(path);
     if (fs::HasExtension(path, "lua"))
+    {
         fs::SetExtension(path, "");
+    }
     return path;
 }
 }
@@ -121,95 +125,127 @@ void ModSetup::SetNumPlayers(uint32_t count)
 ModSetup::Player* ModSetup::GetPlayer(uint32_t index)
 {
     if (index >= MaxPlayers)
+    {
         return nullptr;
+    }
     if (index >= mMatch.players.size())
+    {
         mMatch.players.resize(index + 1);
+    }
     return &mMatch.players[index];
 }
 
 void ModSetup::SetPlayerComputer(uint32_t index)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->isHuman = false;
+    }
 }
 
 void ModSetup::SetPlayerHuman(uint32_t index)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->isHuman = true;
+    }
 }
 
 void ModSetup::SetPlayerName(uint32_t index, const char16_t* name)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->name = name ? name : u"";
+    }
 }
 
 void ModSetup::SetPlayerRace(uint32_t index, const char* race)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->race = Text(race);
+    }
 }
 
 void ModSetup::SetPlayerTeam(uint32_t index, uint32_t team)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->team = team;
+    }
 }
 
 void ModSetup::SetPlayerProfileId(uint32_t index, uint64_t id)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->profileId = id;
+    }
 }
 
 void ModSetup::SetPlayerAIDifficulty(uint32_t index, uint32_t difficulty)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->aiDifficulty = difficulty;
+    }
 }
 
 void ModSetup::SetPlayerSlotIndex(uint32_t index, uint32_t slot)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->slotIndex = slot;
+    }
 }
 
 void ModSetup::SetPlayerArmyItems(uint32_t index, const Keys& items)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->armyItems = items;
+    }
 }
 
 void ModSetup::SetPlayerArmyKey(uint32_t index, const char* key)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->armyKey = Text(key);
+    }
 }
 
 void ModSetup::AddPlayerArmyKeyCount(uint32_t index, Dictionary::Key key, uint16_t count)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->armyCounts.push_back({key, count});
+    }
 }
 
 void ModSetup::SetPlayerArmyKeyListB(uint32_t index, const Keys& keys)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->armyKeysB = keys;
+    }
 }
 
 void ModSetup::SetPlayerArmyKeyListA(uint32_t index, const Keys& keys)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->armyKeysA = keys;
+    }
 }
 
 void ModSetup::AddPlayerArmyEntry(uint32_t index, uint64_t id, Dictionary::Key first, Dictionary::Key second,
                                   float amount, uint32_t value)
 {
     if (Player* player = GetPlayer(index))
+    {
         player->armyEntries.push_back({id, first, second, amount, value});
+    }
 }
 
 bool ModSetup::ValidateArmy(uint32_t, Dictionary::Key army, const Keys& counts, const Keys& a, const Keys& b,
@@ -254,7 +290,9 @@ bool ModSetup::IsOptionValueValid(uint32_t id, int32_t value)
 void ModSetup::SetOptionValue(uint32_t id, int32_t value)
 {
     if (IsOptionValueValid(id, value))
+    {
         mMatch.options[id] = value;
+    }
 }
 
 int32_t ModSetup::GetOptionValue(uint32_t id)
@@ -267,7 +305,9 @@ int32_t ModSetup::GetOptionAmount(uint32_t id) const
 {
     const ModuleFile::Option* option = FindOption(id);
     if (!option || option->choices.empty())
+    {
         return 0;
+    }
     const auto chosen = mMatch.options.find(id);
     return option->choices[size_t(chosen == mMatch.options.end() ? option->defaultChoice : chosen->second)]
         .amount;
@@ -304,7 +344,9 @@ bool ModSetup::ScenarioSupportsWinConditions(const char* file)
 void ModSetup::EnableWinCondition(const char* name)
 {
     if (FindWinCondition(name) < GetWinConditionCount() && !IsWinConditionEnabled(name))
+    {
         mMatch.winConditions.push_back(name);
+    }
 }
 
 bool ModSetup::IsWinConditionEnabled(const char* name) const
@@ -332,7 +374,9 @@ uint32_t ModSetup::GetWinConditionIndex(uint32_t id)
 {
     uint32_t index = 0;
     while (index < GetWinConditionCount() && mModule->winConditions[index].id != id)
+    {
         ++index;
+    }
     return index;
 }
 
@@ -346,7 +390,9 @@ uint32_t ModSetup::FindWinCondition(const char* name)
 {
     uint32_t index = 0;
     while (index < GetWinConditionCount() && mModule->winConditions[index].name != Text(name))
+    {
         ++index;
+    }
     return index;
 }
 
@@ -440,7 +486,9 @@ void ModSetup::Save(Chunky& out) const
     }
     out.WriteU32(uint32_t(mMatch.winConditions.size()));
     for (const std::string& name : mMatch.winConditions)
+    {
         out.WriteString(name);
+    }
     out.WriteU32(uint32_t(mMatch.players.size()));
     for (const Player& player : mMatch.players)
     {
@@ -452,7 +500,9 @@ void ModSetup::Save(Chunky& out) const
         out.WriteU32(player.slotIndex);
         out.WriteU32(uint32_t(player.armyItems.size()));
         for (const Dictionary::Key item : player.armyItems)
+        {
             out.WriteString(Dictionary::Instance().GetString(item));
+        }
     }
     out.PopChunk();
 }
@@ -479,7 +529,9 @@ void ModSetup::Load(Chunky& in)
     }
     const uint32_t playerCount = in.ReadCount(25);
     if (playerCount > MaxPlayers)
+    {
         throw Chunky::Exception("a match with too many players", 7);
+    }
     match.players.resize(playerCount);
     for (Player& player : match.players)
     {

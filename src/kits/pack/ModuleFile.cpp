@@ -30,11 +30,15 @@ std::string ReadName(const LuaConfig& config, const char* key)
 template<class F> void ForEachTable(LuaConfig& config, const char* list, F&& read)
 {
     if (!config.TableExists(list) || !config.PushTable(list))
+    {
         return;
+    }
     for (auto entry = config.IterateBegin(); entry != config.IterateEnd(); ++entry)
     {
         if (entry.GetType() != LuaConfig::Table || !config.PushTable(entry.GetName()))
+        {
             continue;
+        }
         read();
         config.PopTable();
     }
@@ -44,9 +48,13 @@ template<class F> void ForEachTable(LuaConfig& config, const char* list, F&& rea
 template<class F> void ForEachValue(LuaConfig& config, const char* list, F&& read)
 {
     if (!config.TableExists(list) || !config.PushTable(list))
+    {
         return;
+    }
     for (auto entry = config.IterateBegin(); entry != config.IterateEnd(); ++entry)
+    {
         read(entry);
+    }
     config.PopTable();
 }
 
@@ -65,12 +73,16 @@ ModuleFile::Option ReadOption(LuaConfig& config)
     ForEachValue(config, "Values", [&](const LuaConfig::Iterator& entry) {
         double number = 0;
         if (entry.GetNumber(number) && at < option.choices.size())
+        {
             option.choices[at].amount = int32_t(number);
+        }
         ++at;
     });
     LCGetInt(config, "Default", option.defaultChoice);
     if (option.defaultChoice < 0 || size_t(option.defaultChoice) >= option.choices.size())
+    {
         option.defaultChoice = 0;
+    }
     return option;
 }
 
@@ -79,7 +91,9 @@ const RaceBag* FindRaceBag(const std::string& blueprint)
     const PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(blueprint.c_str());
     const RaceBag* bag = group && group->IsUsable() ? group->FindBag<RaceBag>() : nullptr;
     if (!bag)
+    {
         dbWarningfAux(dbChannel("MOD"), "There is no race blueprint '%s'", blueprint);
+    }
     return bag;
 }
 }
@@ -103,7 +117,9 @@ bool ModuleFile::Read(const std::string& name)
 
     LuaConfig config(path);
     if (!LuaConfigSave::LoadLua(config, *stream))
+    {
         return false;
+    }
     *this = ModuleFile();
     checksum = sum.GetCRC();
     description.name = ReadName(config, "Name");
@@ -112,15 +128,21 @@ bool ModuleFile::Read(const std::string& name)
     description.libraryFile = ReadName(config, "Library");
     LCGetInt(config, "DropBehavior", description.defaultDropBehavior);
     if (description.name.empty())
+    {
         description.name = name;
+    }
     if (description.libraryFile.empty())
+    {
         description.libraryFile = description.name;
+    }
     description.defaultDropBehavior = std::clamp(description.defaultDropBehavior, 0, 2);
 
     ForEachValue(config, "Aliases", [&](const LuaConfig::Iterator& entry) {
         std::string alias;
         if (entry.GetString(alias))
+        {
             aliases.push_back(alias);
+        }
     });
     ForEachTable(config, "Races", [&] {
         Race race{ReadName(config, "Name"), ReadName(config, "Blueprint"), nullptr};
@@ -136,7 +158,9 @@ bool ModuleFile::Read(const std::string& name)
     ForEachValue(config, "ScenarioPacks", [&](const LuaConfig::Iterator& entry) {
         std::string pack;
         if (entry.GetString(pack))
+        {
             scenarioPacks.push_back({Fault::ToWide(pack)});
+        }
     });
     return true;
 }

@@ -34,7 +34,9 @@ void Apply(const AnimationSpec& spec, Widget& target, float t)
 uint32_t Animations::Play(const AnimationSpec& spec, Widget& target)
 {
     if (++mLastId == 0)
+    {
         mLastId = 1;
+    }
     mPlaying.push_back({mLastId, spec, target.effect});
     mPlaying.back().spec.target = &target;
     Apply(spec, target, 0);
@@ -46,13 +48,19 @@ void Animations::Stop(uint32_t id, bool finish)
     const auto found =
         std::find_if(mPlaying.begin(), mPlaying.end(), [id](const Playing& p) { return p.id == id; });
     if (found == mPlaying.end())
+    {
         return;
+    }
     const Playing stopped = *found;
     mPlaying.erase(found);
     if (!stopped.spec.target)
+    {
         return;
+    }
     if (finish)
+    {
         Apply(stopped.spec, *stopped.spec.target, 1);
+    }
     else
     {
         stopped.spec.target->effect = stopped.before;
@@ -71,9 +79,13 @@ void Animations::Update(float seconds)
     {
         p.elapsed += seconds;
         if (p.spec.loop)
+        {
             p.elapsed = std::fmod(p.elapsed, p.spec.time);
+        }
         if (p.spec.target)
+        {
             Apply(p.spec, *p.spec.target, std::min(p.elapsed / p.spec.time, 1.0f));
+        }
     }
     std::erase_if(mPlaying,
                   [](const Playing& p) { return p.spec.loop ? !p.spec.target : p.elapsed >= p.spec.time; });
@@ -82,7 +94,11 @@ void Animations::Update(float seconds)
 void Animations::Forget(const Widget& widget)
 {
     for (Playing& p : mPlaying)
+    {
         if (p.spec.target == &widget)
+        {
             p.spec.target = nullptr;
+        }
+    }
 }
 }

@@ -18,9 +18,15 @@ template<class F> void ForWholeTree(Widget& widget, const F& call)
     widget.ForEach([&](Widget& w) {
         call(w);
         if (w.list)
+        {
             for (auto& item : w.list->items)
+            {
                 if (item->row)
+                {
                     ForWholeTree(*item->row, call);
+                }
+            }
+        }
     });
 }
 }
@@ -29,7 +35,9 @@ std::string ArtPath(const char* name)
 {
     std::string path = name;
     if (!fs::HasAlias(path))
+    {
         path = Desktop::Instance().artFolder + path;
+    }
     fs::Normalize(path);
     return path;
 }
@@ -48,7 +56,9 @@ ChangeScope::~ChangeScope()
 {
     Desktop& desktop = Desktop::Instance();
     if (--desktop.changes == 0)
+    {
         desktop.SettleTopMost();
+    }
 }
 
 Desktop& Desktop::Instance()
@@ -67,13 +77,17 @@ void Desktop::SetAspect(float to)
     aspect = std::isfinite(to) && to > 0 ? to : 0;
     std::vector<Screen*> all;
     for (const auto& screen : screens)
+    {
         all.push_back(screen.get());
+    }
     for (Screen* screen : all)
+    {
         if (IsLoaded(screen))
         {
             ScreenData::Of(*screen).stale = true;
             CallCopy(ScreenData::Of(*screen).onAspectChange, screen);
         }
+    }
 }
 
 bool Desktop::IsLoaded(const Screen* wanted) const
@@ -84,16 +98,24 @@ bool Desktop::IsLoaded(const Screen* wanted) const
 Screen* Desktop::Find(std::string_view name) const
 {
     for (const auto& screen : screens)
+    {
         if (ScreenData::Of(*screen).name == name && !ScreenData::Of(*screen).dying)
+        {
             return screen.get();
+        }
+    }
     return nullptr;
 }
 
 Screen* Desktop::TopMost() const
 {
     for (auto s = active.rbegin(); s != active.rend(); ++s)
+    {
         if (!(*s)->IsHidden())
+        {
             return *s;
+        }
+    }
     return nullptr;
 }
 
@@ -101,7 +123,9 @@ void Desktop::Activate(Screen& screen, int layer)
 {
     ScreenData& data = ScreenData::Of(screen);
     if (data.dying)
+    {
         return;
+    }
     ChangeScope change;
     const bool wasActive = data.active;
     data.layer = wasActive ? std::max(data.layer, layer) : layer;
@@ -111,13 +135,17 @@ void Desktop::Activate(Screen& screen, int layer)
     active.insert(above, &screen);
     clearColour = 0;
     if (wasActive)
+    {
         return;
+    }
     dbTimeStampedTracefAux("UI -- screen '%s' opens", data.name);
     data.active = true;
     data.firstUpdate = true;
     data.stale = true;
     if (data.modal)
+    {
         PlaySound("popup");
+    }
     CallCopy(data.onActivate, &screen, true);
 }
 
@@ -125,14 +153,18 @@ void Desktop::Deactivate(Screen& screen)
 {
     ScreenData& data = ScreenData::Of(screen);
     if (!data.active)
+    {
         return;
+    }
     ChangeScope change;
     dbTimeStampedTracefAux("UI -- screen '%s' closes", data.name);
     data.active = false;
     data.layer = 0;
     std::erase(active, &screen);
     if (input.Captured() && input.Captured()->screen == &screen)
+    {
         input.StopCapture();
+    }
     CallCopy(data.onActivate, &screen, false);
 }
 
@@ -140,12 +172,16 @@ void Desktop::Unload(Screen& screen)
 {
     ScreenData& data = ScreenData::Of(screen);
     if (std::exchange(data.dying, true))
+    {
         return;
+    }
     ChangeScope change;
     Deactivate(screen);
     screen.UnbindAll();
     if (topMost == &screen)
+    {
         topMost = nullptr;
+    }
     Retire(*data.root);
     const auto place =
         std::find_if(screens.begin(), screens.end(), [&](const auto& s) { return s.get() == &screen; });
@@ -160,13 +196,19 @@ void Desktop::SettleTopMost()
     {
         Screen* const now = topMostAllowed ? TopMost() : nullptr;
         if (now == topMost)
+        {
             return;
+        }
         Screen* const before = std::exchange(topMost, now);
         ++changes; // news of changes made by the handlers come with the next round
         if (before)
+        {
             CallCopy(ScreenData::Of(*before).onTopMost, before, false);
+        }
         if (now && topMost == now)
+        {
             CallCopy(ScreenData::Of(*now).onTopMost, now, true);
+        }
         --changes;
     }
 }
@@ -176,13 +218,19 @@ void Desktop::Retire(Widget& top)
     ForWholeTree(top, [this](Widget& w) {
         w.dead = true;
         for (const auto& proxy : std::exchange(w.proxies, {}))
+        {
             proxy->widget = nullptr;
+        }
         if (w.movie)
+        {
             StopMovie(w);
+        }
         input.Forget(w);
         animations.Forget(w);
         if (tooltip.over == &w || tooltip.shownIn == &w)
+        {
             tooltip = {};
+        }
     });
 }
 
@@ -195,7 +243,9 @@ void Desktop::Bury(std::unique_ptr<Widget> widget)
 void Desktop::DeleteDead()
 {
     if (callbacks > 0)
+    {
         return;
+    }
     deadWidgets.clear();
     deadScreens.clear();
 }
@@ -206,13 +256,17 @@ void Desktop::LoadSounds()
     LuaConfig file("UISound");
     if (!LuaConfigSave::LoadLua(file, std::string_view(artFolder + "UISound.lua")) ||
         !file.TableExists("sounds"))
+    {
         return;
+    }
     file.PushTable("sounds");
     for (auto entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
     {
         std::string sound;
         if (entry.GetString(sound))
+        {
             sounds[entry.GetName()] = sound;
+        }
     }
     file.PopTable();
 }
@@ -221,20 +275,26 @@ void Desktop::PlaySound(const std::string& name) const
 {
     const auto sound = sounds.find(name);
     if (sound != sounds.end())
+    {
         tonekit::play(sound->second.c_str(), -1);
+    }
 }
 
 void Desktop::ReportMissing(const std::string& screen, const std::string& widget)
 {
     if (missing.insert(screen + '/' + widget).second)
+    {
         dbTracef("UI -- screen '%s' has no fitting widget '%s'", screen, widget);
+    }
 }
 
 bool Desktop::StartMovie(Widget& w, const std::string& name)
 {
     StopMovie(w);
     if (!proxy)
+    {
         return false;
+    }
     const std::string path = fs::HasAlias(name) ? name : "movies:" + name + ".lua";
     RenderProxy::RPMovie* const movie = proxy->CreateMovie(path.c_str());
     if (!movie || !movie->IsValid() || !movie->Play())
@@ -255,18 +315,26 @@ void Desktop::UpdateMovies(float seconds)
     {
         w->movie->movie->Update(seconds);
         if (w->movie->movie->IsFinished())
+        {
             ended.push_back(w);
+        }
     }
     for (Widget* w : ended)
+    {
         if (!w->dead && StopMovie(*w))
+        {
             w->Fire(Event::MovieStopped);
+        }
+    }
 }
 
 bool Desktop::StopMovie(Widget& w)
 {
     RenderProxy::RPMovie* const movie = std::exchange(w.movie->movie, nullptr);
     if (!movie)
+    {
         return false;
+    }
     proxy->DestroyMovie(movie);
     std::erase(movies, &w);
     w.Touch();
@@ -283,7 +351,9 @@ void Desktop::UpdateTooltip(float seconds)
         return;
     }
     if (!over || tooltip.handled)
+    {
         return;
+    }
     const auto [label, text] = TooltipOf(*over, item);
     if (!(text == tooltip.text)) // programs keep them up to date
     {
@@ -292,7 +362,9 @@ void Desktop::UpdateTooltip(float seconds)
     }
     tooltip.wait -= seconds;
     if (tooltip.wait <= 0 && !text.empty() && !tooltip.shownIn && !tooltip.floating)
+    {
         ShowTooltip(label);
+    }
 }
 
 /// Tells the screens that another widget lies under the pointer.
@@ -306,9 +378,13 @@ void Desktop::ChangeTooltip(const Widget* over, int item)
     tooltip.screen = over ? over->screen : nullptr;
     tooltip.wait = TooltipDelay;
     if (left && left != tooltip.screen && IsLoaded(left))
+    {
         CallCopy(ScreenData::Of(*left).onTooltip, left, "", "", false);
+    }
     if (!over || over->dead)
+    {
         return;
+    }
     const std::string name = over->name, label = TooltipOf(*over, item).first;
     const bool handled =
         CallCopy(ScreenData::Of(*over->screen).onTooltip, over->screen, name.c_str(), label.c_str(), true);
@@ -319,7 +395,9 @@ void Desktop::ChangeTooltip(const Widget* over, int item)
 std::pair<std::string, LocString> Desktop::TooltipOf(const Widget& w, int item)
 {
     if (item >= 0 && w.list->Has(item) && !w.list->items[item]->tooltip.empty())
+    {
         return {w.list->items[item]->tooltipWidget, w.list->items[item]->tooltip};
+    }
     return {w.tooltipWidget, w.Property("TooltipLabel")};
 }
 

@@ -57,10 +57,14 @@ template<class F, class... A> auto CallCopy(const F& function, A&&... arguments)
     if constexpr (std::is_void_v<R>)
     {
         if (copy)
+        {
             copy(std::forward<A>(arguments)...);
+        }
     }
     else
+    {
         return copy ? copy(std::forward<A>(arguments)...) : R{};
+    }
 }
 
 /// The text that belongs to the widget under the pointer, and where it is shown.

@@ -11,17 +11,23 @@ namespace
 PackedColour Multiply(PackedColour a, PackedColour b)
 {
     if (b == 0xFFFFFFFF)
+    {
         return a;
+    }
     PackedColour product = 0;
     for (int shift = 0; shift < 32; shift += 8)
+    {
         product |= ((a >> shift & 255) * (b >> shift & 255) / 255) << shift;
+    }
     return product;
 }
 
 PackedColour Mix(const Fill& fill, float t)
 {
     if (fill.top == fill.bottom)
+    {
         return fill.top;
+    }
     PackedColour mixed = 0;
     for (int shift = 0; shift < 32; shift += 8)
     {
@@ -47,9 +53,13 @@ template<class F> void CutOutline(std::vector<UIPoint>& outline, const F& inside
         const UIPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
         const float da = inside(a), db = inside(b);
         if (da >= 0)
+        {
             kept.push_back(a);
+        }
         if ((da >= 0) != (db >= 0))
+        {
             kept.push_back(Between(a, b, da / (da - db)));
+        }
     }
     outline = std::move(kept);
 }
@@ -72,15 +82,21 @@ public:
     {
         const auto [first, end, columns] = Cells(box);
         for (int row = first; row < end; ++row)
+        {
             mRows[row] |= columns;
+        }
     }
 
     bool Touches(const Box& box) const
     {
         const auto [first, end, columns] = Cells(box);
         for (int row = first; row < end; ++row)
+        {
             if ((mRows[row] & columns).any())
+            {
                 return true;
+            }
+        }
         return false;
     }
 
@@ -97,7 +113,9 @@ private:
         const int left = cell(std::ceil(box.left * Size) / Size), right = cell(box.right);
         const int top = cell(std::ceil(box.top * Size) / Size), bottom = cell(box.bottom);
         if (left >= right)
+        {
             return {0, 0, {}};
+        }
         return {top, bottom, ~Columns() >> (Size - (right - left)) << left};
     }
 
@@ -158,7 +176,9 @@ std::vector<Point> Painter::Outline(const Box& box, float cut) const
 {
     const float y = std::min(cut, box.Height() / 2), x = std::min(y * mSquare, box.Width() / 2);
     if (cut <= 0)
+    {
         return {{box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}};
+    }
     return {{box.left + x, box.top},     {box.right, box.top},   {box.right, box.bottom - y},
             {box.right - x, box.bottom}, {box.left, box.bottom}, {box.left, box.top + y}};
 }
@@ -178,19 +198,31 @@ void Painter::Polygon(const std::vector<Point>& corners, const Box& frame, const
     }
     const Box& clip = around.clip;
     if (bounds.left < clip.left)
+    {
         CutOutline(outline, [&](const UIPoint& p) { return p.x - clip.left; });
+    }
     if (bounds.right > clip.right)
+    {
         CutOutline(outline, [&](const UIPoint& p) { return clip.right - p.x; });
+    }
     if (bounds.top < clip.top)
+    {
         CutOutline(outline, [&](const UIPoint& p) { return p.y - clip.top; });
+    }
     if (bounds.bottom > clip.bottom)
+    {
         CutOutline(outline, [&](const UIPoint& p) { return clip.bottom - p.y; });
+    }
     if (outline.size() < 3)
+    {
         return;
+    }
 
     DrawList::Step& step = TrianglesBelow(bounds.Cut(clip), texture);
     for (size_t i = 2; i < outline.size(); ++i)
+    {
         mOut.points.insert(mOut.points.end(), {outline[0], outline[i - 1], outline[i]});
+    }
     step.end = static_cast<uint32_t>(mOut.points.size());
 }
 
@@ -201,9 +233,13 @@ DrawList::Step& Painter::TrianglesBelow(const Box& box, const Inv::ResourceRef& 
 {
     const bool below = mTriangles >= 0 && !mWritten.Touches(box);
     if (below && mOut.steps[mTriangles].texture == texture)
+    {
         return mOut.steps[mTriangles];
+    }
     if (!below)
+    {
         mWritten = {};
+    }
     mTriangles = below ? mTriangles + 1 : static_cast<int>(mOut.steps.size());
     const auto first = static_cast<uint32_t>(mOut.points.size());
     return *mOut.steps.insert(mOut.steps.begin() + mTriangles,
@@ -215,9 +251,13 @@ Box Painter::Fit(const Box& box, const Inv::ResourceRef& texture, bool around) c
 {
     int width = 0, height = 0;
     if (auto* const picture = texture.Data<RenderProxy::RPTexture>())
+    {
         picture->GetSize(width, height);
+    }
     if (width <= 0 || height <= 0)
+    {
         return box;
+    }
     const float shape = static_cast<float>(width) / static_cast<float>(height) * mSquare;
     const float moreAcross = box.Height() * shape - box.Width(),
                 moreDown = box.Width() / shape - box.Height();
@@ -241,12 +281,18 @@ void Painter::Frame(const Box& where, const Style& style, const Look& look, cons
 {
     const Box box{SnapX(where.left), SnapY(where.top), SnapX(where.right), SnapY(where.bottom)};
     if (box.IsEmpty() || box.Cut(around.clip).IsEmpty())
+    {
         return;
+    }
     std::vector<Point> outline;
     for (const Point& p : style.shape)
+    {
         outline.push_back({box.left + p.x * box.Width(), box.top + p.y * box.Height()});
+    }
     if (outline.empty())
+    {
         outline = Outline(box, style.cut);
+    }
 
     const Picture* picture = own && own->IsShown() ? own : look.picture ? &*look.picture : nullptr;
     if (picture && picture->IsShown())
@@ -256,9 +302,13 @@ void Painter::Frame(const Box& where, const Style& style, const Look& look, cons
                 picture->texture, around);
     }
     else if (plain && look.fill && (look.fill->top | look.fill->bottom) >> 24)
+    {
         Polygon(outline, box, *look.fill, {}, around);
+    }
     if (plain && look.edge && *look.edge >> 24 && style.shape.empty())
+    {
         Edge(box, style.cut, *look.edge, around);
+    }
 }
 
 void Painter::Letters(const LocString& text, const Box& where, const UITextStyle& style, PackedColour colour,
@@ -266,7 +316,9 @@ void Painter::Letters(const LocString& text, const Box& where, const UITextStyle
 {
     const Box seen = where.Cut(around.clip);
     if (text.empty() || seen.IsEmpty())
+    {
         return;
+    }
     DrawList::Text run{style, seen.ToRect(), where.ToRect(), text, {}, -1};
     run.style.textTop = run.style.textBottom = Multiply(colour, around.tint);
     run.style.caretTop = run.style.caretBottom = run.style.textTop;
@@ -274,18 +326,26 @@ void Painter::Letters(const LocString& text, const Box& where, const UITextStyle
     mOut.texts.push_back(std::move(run));
     mWritten.Add(seen);
     if (mOut.steps.empty() || mOut.steps.back().type != DrawList::Step::Letters)
+    {
         mOut.steps.push_back({DrawList::Step::Letters, first, first, {}, nullptr, {}});
+    }
     mOut.steps.back().end = first + 1;
 }
 
 Style::State Painter::StateOf(const Widget& w, bool usable) const
 {
     if (!usable)
+    {
         return Style::Disabled;
+    }
     if (mInput.Pressed() == &w && mInput.Over() == &w && !w.list)
+    {
         return Style::Pressed;
+    }
     if (w.checked || mInput.Captured() == &w || mInput.Combo() == &w)
+    {
         return Style::Checked;
+    }
     return mInput.Over() == &w ? Style::Over : Style::Normal;
 }
 
@@ -294,13 +354,21 @@ Look Blend(const Style& style, Style::State state)
     Look look = style.looks[Style::Normal];
     const Look& own = style.looks[state];
     if (own.picture)
+    {
         look.picture = own.picture;
+    }
     if (own.fill)
+    {
         look.fill = own.fill;
+    }
     if (own.edge)
+    {
         look.edge = own.edge;
+    }
     if (own.text)
+    {
         look.text = own.text;
+    }
     return look;
 }
 
@@ -309,16 +377,22 @@ Look Painter::LookOf(const Widget& w, bool usable) const
     const Style::State state = StateOf(w, usable);
     Look look = Blend(*w.style, state);
     if (w.textColour && (state == Style::Normal || !w.style->looks[state].text))
+    {
         look.text = w.textColour;
+    }
     if (state == Style::Pressed && w.pressedPicture.IsShown())
+    {
         look.picture = w.pressedPicture;
+    }
     return look;
 }
 
 void Painter::Draw(Widget& w, Surroundings around)
 {
     if (!w.visible || w.effect.alpha <= 0)
+    {
         return;
+    }
     around.offset = {around.offset.x + w.effect.move.x, around.offset.y + w.effect.move.y};
     around.usable = around.usable && w.enabled;
     const auto alpha = static_cast<PackedColour>(std::clamp(w.effect.alpha, 0.0f, 1.0f) * 255 + 0.5f);
@@ -326,17 +400,25 @@ void Painter::Draw(Widget& w, Surroundings around)
 
     const Box box = w.box.Moved(around.offset);
     if (!box.Cut(around.clip).IsEmpty())
+    {
         Content(w, box, LookOf(w, around.usable), around);
+    }
     if (!w.IsCombo())
+    {
         for (auto& child : w.children)
+        {
             Draw(*child, around);
+        }
+    }
 }
 
 void Painter::Content(Widget& w, const Box& box, const Look& look, const Surroundings& around)
 {
     Surroundings tinted = around;
     if (w.tint)
+    {
         tinted.tint = Multiply(*w.tint, around.tint);
+    }
     if (w.kind != Kind::Check)
     {
         const bool pressed = look.picture && look.picture->name == w.pressedPicture.name;
@@ -364,18 +446,22 @@ void Painter::Content(Widget& w, const Box& box, const Look& look, const Surroun
         break;
     }
     if (w.text.empty())
+    {
         return;
+    }
     UITextStyle style = w.style->text;
     style.wrap |= w.autoSize;
     const auto before = mOut.texts.size();
     Letters(w.text, w.TextBox().Moved(around.offset), style, look.text.value_or(0xFFFFFFFF), around);
     if (w.kind == Kind::LinkText && mOut.texts.size() > before)
+    {
         for (const auto& [first, end] : FindLinks(w.text.str()))
         {
             const PackedColour colour = Multiply(w.linkColour, around.tint);
             mOut.texts.back().ranges.push_back({static_cast<uint32_t>(first), colour, colour, true});
             mOut.texts.back().ranges.push_back({static_cast<uint32_t>(end), 0, 0, false});
         }
+    }
 }
 
 /// A small square with its mark, and the caption beside it.
@@ -385,8 +471,10 @@ void Painter::Check(const Widget& w, const Box& box, const Look& look, const Sur
     const Box square{box.left, box.top + space, box.left + side * mSquare, box.top + space + side};
     Frame(square, *w.style, look, around, &w.picture);
     if (w.checked && w.part)
+    {
         Frame(square.Shrunk(side * 0.22f * mSquare, side * 0.22f), *w.part,
               Blend(*w.part, around.usable ? Style::Normal : Style::Disabled), around);
+    }
     const Box caption{square.right + w.style->pad, box.top, box.right, box.bottom};
     Letters(w.text, caption, w.style->text, look.text.value_or(0xFFFFFFFF), around);
 }
@@ -406,12 +494,16 @@ void Painter::Edit(Widget& w, const Box&, const Look& look, const Surroundings& 
     Letters(shown.empty() && captured ? LocString(u" ") : shown, seen, w.style->text,
             look.text.value_or(0xFFFFFFFF), around);
     if (mOut.texts.size() == before)
+    {
         return;
+    }
     DrawList::Text& run = mOut.texts.back();
     run.text = shown;
     run.layout = seen.Moved({w.edit->scroll, 0}).ToRect();
     if (captured && mInput.IsCaretShown())
+    {
         run.caret = w.edit->caret;
+    }
 }
 
 void Painter::Items(Widget& w, const Box& box, const Look& look, const Surroundings& around)
@@ -422,7 +514,9 @@ void Painter::Items(Widget& w, const Box& box, const Look& look, const Surroundi
     for (int i = list.FirstBelow(list.scroll); i < list.Count(); ++i)
     {
         if (list.items[i]->box.top > list.scroll + box.Height())
+        {
             break;
+        }
         Item(w, i, look, inside);
     }
     const Box thumb = list.ThumbBox().Moved(around.offset);
@@ -455,9 +549,13 @@ void Painter::Item(Widget& w, int index, const Look& listLook, const Surrounding
     const Box box = Box{0, 0, width, item.box.Height()}.Moved(inside.offset);
     Look look = w.part ? Blend(*w.part, state) : Look{};
     if (w.part)
+    {
         Frame(box, *w.part, look, inside);
+    }
     if (item.row)
+    {
         return Draw(*item.row, inside);
+    }
     const bool ownColour = w.part && w.part->looks[state].text;
     Letters(item.text, box.Shrunk(w.style->pad, 0), w.style->text,
             ownColour ? *look.text : listLook.text.value_or(0xFFFFFFFF), inside);
@@ -474,13 +572,17 @@ void Painter::Combo(Widget& w, const Box& box, const Look& look, const Surroundi
 
     List& list = *w.ComboList()->list;
     if (!list.Has(list.selected))
+    {
         return;
+    }
     ListItem& item = *list.items[list.selected];
     Surroundings inside = around;
     inside.clip = Box{box.left, box.top, left - w.style->pad, box.bottom}.Cut(around.clip);
     if (!item.row)
+    {
         return Letters(item.text, Box{box.left + w.style->pad, box.top, left - w.style->pad, box.bottom},
                        w.style->text, colour, inside);
+    }
     inside.offset = {box.left, middle - item.row->box.Height() / 2};
     Draw(*item.row, inside);
 }
@@ -490,7 +592,9 @@ void Painter::Progress(const Widget& w, const Box& box, const Surroundings& arou
     const float range = w.high - w.low;
     const float part = range > 0 ? std::clamp((w.progress - w.low) / range, 0.0f, 1.0f) : 0;
     if (part <= 0 || !w.part)
+    {
         return;
+    }
     const Box inner = box.Shrunk(2 / mWidth / mScale, 2 / mHeight);
     Surroundings filled = around;
     Box& clip = filled.clip;
@@ -498,10 +602,14 @@ void Painter::Progress(const Widget& w, const Box& box, const Surroundings& arou
         clip.Cut(w.vertical ? Box{inner.left, inner.bottom - inner.Height() * part, inner.right, inner.bottom}
                             : Box{inner.left, inner.top, inner.left + inner.Width() * part, inner.bottom});
     if (clip.IsEmpty())
+    {
         return;
+    }
     Look look = Blend(*w.part, Style::Normal);
     if (w.textColour)
+    {
         look.fill = Fill{*w.textColour, Multiply(*w.textColour, 0xFFA0A0A0)};
+    }
     Frame(inner, *w.part, look, filled);
 }
 
@@ -536,11 +644,16 @@ void DrawList::Play(RenderProxy& proxy, float scale) const
         {
             auto* const texture = step.texture.Data<RenderProxy::RPTexture>();
             if (step.texture && !texture)
+            {
                 continue; // flushed from the warehouse
+            }
             for (uint32_t i = step.first; i < step.end; i += 3)
+            {
                 proxy.DrawTriangle(texture, points[i], points[i + 1], points[i + 2], 0);
+            }
         }
         else if (step.type == Step::Letters)
+        {
             for (uint32_t i = step.first; i < step.end; ++i)
             {
                 const Text& t = texts[i];
@@ -548,15 +661,20 @@ void DrawList::Play(RenderProxy& proxy, float scale) const
                                t.ranges.empty() ? nullptr : &t.ranges, t.caret >= 0,
                                static_cast<uint32_t>(std::max(t.caret, 0)), 0, 0);
             }
+        }
         else if (step.type == Step::Custom && step.widget->HasHandler(Event::Draw))
         {
             const bool clipped = !step.clip.IsEmpty();
             if (clipped)
+            {
                 proxy.PushClipRect(step.clip.ToRect());
+            }
             proxy.Flush();
             step.widget->Fire(Event::Draw, {.proxy = &proxy});
             if (clipped)
+            {
                 proxy.PopClipRect();
+            }
         }
         else if (step.type == Step::Movie && step.widget->movie->movie)
         {
@@ -578,7 +696,9 @@ void DrawScreen(const Screen& screen, DrawList& out)
     painter.Draw(*data.root, {});
     const Widget* combo = Desktop::Instance().input.Combo();
     if (combo && combo->screen == &screen)
+    {
         painter.DrawOpenCombo(*combo);
+    }
 }
 
 void DrawTip(const LocString& text, Point pointer, DrawList& out)
@@ -586,7 +706,9 @@ void DrawTip(const LocString& text, Point pointer, DrawList& out)
     out.Clear();
     const Desktop& desktop = Desktop::Instance();
     if (!desktop.proxy || !desktop.tooltipStyle)
+    {
         return;
+    }
     const Style& style = *desktop.tooltipStyle;
     UITextStyle letters = style.text;
     letters.wrap = true;

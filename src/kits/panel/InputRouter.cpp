@@ -52,23 +52,33 @@ std::pair<int, int> LinkAt(const Widget& w, Point p)
     RenderProxy* const proxy = Desktop::Instance().proxy;
     const auto links = proxy ? FindLinks(w.text.str()) : std::vector<std::pair<int, int>>();
     if (links.empty() || !w.box.Contains(p))
+    {
         return {0, 0};
+    }
     const float scale = ScreenData::Of(*w.screen).Scale();
     const Rect2f box = w.TextBox().ToRect();
     const std::u16string& text = w.text.str();
     if (!proxy->HitTestTextRange(text, 0, static_cast<int>(text.size()), box, box, p, w.style->text, scale))
+    {
         return {0, 0};
+    }
     const int at = proxy->HitTestText(w.style->text, box, box, text, p, scale);
     for (const auto& link : links)
+    {
         if (at >= link.first && at < link.second)
+        {
             return link;
+        }
+    }
     return {0, 0};
 }
 
 bool ReactsAt(const Widget& w, Point p)
 {
     if (w.kind == Kind::Custom)
+    {
         return w.solid || w.HasHandler(Event::Input);
+    }
     return w.Reacts() && (w.kind != Kind::LinkText || LinkAt(w, p).second > 0);
 }
 
@@ -81,7 +91,9 @@ bool IsNamed(const Widget& w, Point)
 Widget* FindAt(Widget& w, Point p, bool (*wanted)(const Widget&, Point))
 {
     if (!w.visible)
+    {
         return nullptr;
+    }
     if (w.list)
     {
         const int index = w.list->ItemAt(p);
@@ -89,14 +101,22 @@ Widget* FindAt(Widget& w, Point p, bool (*wanted)(const Widget&, Point))
         {
             const Point offset = w.list->items[index]->Offset();
             if (Widget* hit = FindAt(*w.list->items[index]->row, {p.x - offset.x, p.y - offset.y}, wanted))
+            {
                 return hit;
+            }
         }
         return w.box.Contains(p) ? &w : nullptr;
     }
     if (!w.IsCombo())
+    {
         for (auto child = w.children.rbegin(); child != w.children.rend(); ++child)
+        {
             if (Widget* hit = FindAt(**child, p, wanted))
+            {
                 return hit;
+            }
+        }
+    }
     return w.box.Contains(p) && wanted(w, p) ? &w : nullptr;
 }
 
@@ -111,17 +131,27 @@ Point InUnitsOf(const Widget& w, Point window)
 Widget* FindOnScreens(Point pointer, Widget* combo, bool (*wanted)(const Widget&, Point))
 {
     if (combo)
+    {
         if (Widget* hit = FindAt(*combo->ComboList(), InUnitsOf(*combo, pointer), wanted))
+        {
             return hit;
+        }
+    }
     for (Screen* screen : FromTheTop())
     {
         if (!Takes(*screen))
+        {
             continue;
+        }
         const ScreenData& data = ScreenData::Of(*screen);
         if (Widget* hit = FindAt(*data.root, screen->WindowToScreen(pointer.x, pointer.y), wanted))
+        {
             return hit;
+        }
         if (data.modal)
+        {
             break;
+        }
     }
     return nullptr;
 }
@@ -131,7 +161,9 @@ void InputRouter::Bind(const char* name, ScreenManager::InputFn function, int or
 {
     Unbind(name);
     if (function)
+    {
         mHandlers.push_back({name ? name : "", std::move(function), order});
+    }
 }
 
 void InputRouter::Unbind(const char* name)
@@ -147,7 +179,9 @@ bool InputRouter::CallHandlers(int order, const InputEvent& event, bool handled)
         const bool bound = std::any_of(mHandlers.begin(), mHandlers.end(),
                                        [&](const NamedHandler& h) { return h.name == handler.name; });
         if (handler.order == order && bound && CallCopy(handler.function, event, handled))
+        {
             return true;
+        }
     }
     return false;
 }
@@ -156,19 +190,27 @@ bool InputRouter::Route(const InputEvent& event)
 {
     const bool mouse = IsMouse(event);
     if (mouse)
+    {
         mPointer = {event.x, event.y};
+    }
     else if (event.key > 0 && event.key < 256 && event.type != InputEvent::Character)
+    {
         mHeld[event.key] = event.type == InputEvent::Press;
+    }
 
     if (CallHandlers(1, event, false))
     {
         if (event.type == InputEvent::Release && event.key == mPressedKey)
+        {
             Release(true);
+        }
         return true;
     }
     const bool taken = mouse ? RouteMouse(event) : RouteKey(event);
     if (event.type == InputEvent::Release && event.key == mPressedKey)
+    {
         Release(true); // another widget took it: nothing may stay pressed
+    }
     return CallHandlers(0, event, taken) || taken;
 }
 
@@ -178,11 +220,15 @@ bool InputRouter::RouteMouse(const InputEvent& event)
     FindOver();
     const Widget* const asked = mLocked;
     if (mLocked && mLocked->Fire(Event::Input, {.input = &event}))
+    {
         return true;
+    }
 
     const bool leftPress = event.type == InputEvent::Press && event.key == Plat::Key_MouseLeft;
     if (leftPress && mCaptured && mOver != mCaptured && !IsBelowModal(*mCaptured->screen))
+    {
         CompleteEdit(true);
+    }
     if (mCombo)
     {
         Widget* const list = mCombo->ComboList();
@@ -193,7 +239,9 @@ bool InputRouter::RouteMouse(const InputEvent& event)
             return true;
         }
         if (inside || (mPressed == list && mDragsThumb))
+        {
             return MouseOn(inside ? *mOver : *list, event);
+        }
         if (leftPress && mOver != mCombo)
         {
             CloseCombo();
@@ -204,12 +252,18 @@ bool InputRouter::RouteMouse(const InputEvent& event)
     for (Screen* screen : FromTheTop())
     {
         if (!Takes(*screen))
+        {
             continue;
+        }
         const bool consumed = CallCopy(ScreenData::Of(*screen).onInput, screen, event);
         if (!consumed && Takes(*screen) && MouseOn(*screen, event, asked))
+        {
             return true;
+        }
         if (consumed || (Takes(*screen) && ScreenData::Of(*screen).modal))
+        {
             return true;
+        }
     }
     return false;
 }
@@ -220,13 +274,21 @@ bool InputRouter::MouseOn(Screen& screen, const InputEvent& event, const Widget*
     if (mPressed && (release || event.type == InputEvent::Move))
     {
         if (mPressed->screen != &screen) // the press holds the pointer until it ends
+        {
             return false;
+        }
         if (mPressed->kind == Kind::Custom && mPressed != asked)
+        {
             mPressed->Fire(Event::Input, {.input = &event});
+        }
         else if (mDragsThumb)
+        {
             DragThumb(*mPressed);
+        }
         if (release)
+        {
             Release(false);
+        }
         return true;
     }
     Widget* hit =
@@ -237,7 +299,9 @@ bool InputRouter::MouseOn(Screen& screen, const InputEvent& event, const Widget*
 bool InputRouter::MouseOn(Widget& w, const InputEvent& event)
 {
     if (!w.IsUsable()) // covers what lies below
+    {
         return event.type != InputEvent::Release;
+    }
     if (w.kind == Kind::Custom)
     {
         const bool taken = w.Fire(Event::Input, {.input = &event});
@@ -251,15 +315,19 @@ bool InputRouter::MouseOn(Widget& w, const InputEvent& event)
     if (const float steps = WheelSteps(event))
     {
         for (Widget* list = &w; list; list = list->parent)
+        {
             if (list->list && list->list->MaxScroll() > 0)
             {
                 list->list->SetScroll(list->list->scroll - steps * WheelStep);
                 return true;
             }
+        }
         return false;
     }
     if (event.type == InputEvent::Press)
+    {
         return PressOn(w, event);
+    }
     return event.type == InputEvent::Move;
 }
 
@@ -268,12 +336,16 @@ bool InputRouter::PressOn(Widget& w, const InputEvent& event)
     const bool left = event.key == Plat::Key_MouseLeft;
     const bool right = event.key == Plat::Key_MouseRight && w.kind == Kind::Button;
     if (!left && !right)
+    {
         return w.solid;
+    }
     if (w.kind == Kind::Edit)
     {
         StartCapture(w);
         if (mCaptured == &w)
+        {
             PlaceCaret(w);
+        }
         return true;
     }
     mPressed = &w;
@@ -291,7 +363,9 @@ bool InputRouter::PressOn(Widget& w, const InputEvent& event)
             DragThumb(w);
         }
         else
+        {
             mPressedItem = w.list->ItemAt(at);
+        }
     }
     w.Touch();
     return true;
@@ -302,7 +376,9 @@ void InputRouter::DragThumb(Widget& w)
     const Box thumb = w.list->ThumbBox();
     const float room = w.box.Height() - thumb.Height();
     if (room > 0)
+    {
         w.list->SetScroll((InUnitsOf(w, mPointer).y - mThumbGrip - w.box.top) / room * w.list->MaxScroll());
+    }
 }
 
 void InputRouter::Release(bool cancelled)
@@ -312,15 +388,23 @@ void InputRouter::Release(bool cancelled)
     const bool dragged = std::exchange(mDragsThumb, false);
     const int item = std::exchange(mPressedItem, -1);
     if (!target)
+    {
         return;
+    }
     target->Touch();
     FindOver();
     if (cancelled || dragged || mOver != target || !target->IsUsable() || target->kind == Kind::Custom)
+    {
         return;
+    }
     if (!target->list)
+    {
         Click(*target, alternate);
+    }
     else if (item >= 0 && item == mOverItem)
+    {
         ClickItem(*target, item);
+    }
 }
 
 bool InputRouter::IsSecondClick(const Widget& w, int item)
@@ -349,7 +433,9 @@ void InputRouter::Click(Widget& w, bool alternate)
             const bool second = IsSecondClick(w, -1);
             w.Fire(Event::Clicked);
             if (second)
+            {
                 w.Fire(Event::DoubleClicked);
+            }
         }
         break;
     case Kind::Check:
@@ -361,9 +447,13 @@ void InputRouter::Click(Widget& w, bool alternate)
     case Kind::TextCombo:
     case Kind::RowCombo:
         if (mCombo == &w)
+        {
             CloseCombo();
+        }
         else
+        {
             OpenCombo(w);
+        }
         break;
     case Kind::LinkText:
         ClickLink(w);
@@ -377,13 +467,17 @@ void InputRouter::ClickLink(Widget& w)
 {
     const auto [first, end] = LinkAt(w, InUnitsOf(w, mPointer));
     if (end > first)
+    {
         w.Fire(Event::LinkClicked, {.text = w.text.str().substr(first, end - first)});
+    }
 }
 
 void InputRouter::ClickItem(Widget& w, int index)
 {
     if (!w.list->items[index]->enabled)
+    {
         return;
+    }
     Desktop::Instance().PlaySound("click");
     if (w.parent && w.parent->IsCombo())
     {
@@ -391,9 +485,13 @@ void InputRouter::ClickItem(Widget& w, int index)
         w.list->Select(index, true);
     }
     else if (IsSecondClick(w, index) && w.list->selected == index)
+    {
         w.Fire(Event::ItemActivated, {.index = index});
+    }
     else
+    {
         w.list->Select(index, true);
+    }
 }
 
 bool InputRouter::RouteKey(const InputEvent& event)
@@ -405,38 +503,60 @@ bool InputRouter::RouteKey(const InputEvent& event)
         return true;
     }
     if (!Desktop::Instance().topMostAllowed)
+    {
         return false;
+    }
     Validate();
     const auto swallow = [&] {
         if (event.type == InputEvent::Press)
+        {
             mSwallowed.set(key);
+        }
         return true;
     };
     // An open list comes first: a chat's field takes the keyboard back in every frame.
     if (mCombo && event.type == InputEvent::Press && KeyToList(*mCombo->ComboList(), event))
+    {
         return swallow();
+    }
     if (mCaptured && mCaptured->IsSeen() && mCaptured->IsUsable() && !IsBelowModal(*mCaptured->screen) &&
         KeyToEdit(*mCaptured, event))
+    {
         return swallow();
+    }
 
     for (Screen* screen : FromTheTop())
     {
         if (!Takes(*screen))
+        {
             continue;
+        }
         if (CallCopy(ScreenData::Of(*screen).onInput, screen, event))
+        {
             return true;
+        }
         if (!Takes(*screen))
+        {
             continue;
+        }
         if (event.type == InputEvent::Press && mOver && mOver->screen == screen)
+        {
             for (Widget* w = mOver; w; w = w->parent)
+            {
                 if (w->list && w->IsUsable())
                 {
                     if (KeyToList(*w, event))
+                    {
                         return true;
+                    }
                     break;
                 }
+            }
+        }
         if (ScreenData::Of(*screen).modal)
+        {
             return true;
+        }
     }
     return false;
 }
@@ -448,10 +568,13 @@ bool InputRouter::KeyToList(Widget& w, const InputEvent& event)
     const auto step = [&](int by) {
         int to = list.selected == ListBox::LBI_Null && by < 0 ? list.Count() : list.selected;
         do
+        {
             to += by;
-        while (list.Has(to) && !list.items[to]->enabled);
+        } while (list.Has(to) && !list.items[to]->enabled);
         if (!list.Has(to))
+        {
             return;
+        }
         list.ScrollTo(to);
         list.Select(to, true);
     };
@@ -465,15 +588,23 @@ bool InputRouter::KeyToList(Widget& w, const InputEvent& event)
         return true;
     case Plat::Key_Escape:
         if (combo)
+        {
             CloseCombo();
+        }
         return combo;
     case Plat::Key_Enter:
         if (combo)
+        {
             CloseCombo();
+        }
         else if (list.selected == ListBox::LBI_Null)
+        {
             return false;
+        }
         else
+        {
             w.Fire(Event::ItemActivated, {.index = list.selected});
+        }
         return true;
     default:
         return false;
@@ -487,15 +618,21 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
         std::u16string typed;
         const char32_t c = event.character;
         if (c >= 0x10000 && c <= 0x10FFFF)
+        {
             typed = {static_cast<char16_t>(0xD800 + ((c - 0x10000) >> 10)),
                      static_cast<char16_t>(0xDC00 + ((c - 0x10000) & 0x3FF))};
+        }
         else if (c >= 32 && c != 127 && c < 0x10000)
+        {
             typed = {static_cast<char16_t>(c)};
+        }
         Type(w, typed);
         return true;
     }
     if (event.type != InputEvent::Press)
+    {
         return false;
+    }
 
     const EditPart& edit = *w.edit;
     const int caret = edit.caret, size = static_cast<int>(edit.text.size());
@@ -539,7 +676,9 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
         break;
     default:
         if (event.key == 'V' && wasHeld(InputEvent::Control, Plat::Key_Control))
+        {
             Type(w, Fault::ToWide(Plat::System::GetClipboardText()));
+        }
         // what has no place in a text goes on to the program
         return !(event.key >= Plat::Key_F1 && event.key <= Plat::Key_NumLock) && event.key != Plat::Key_Alt;
     }
@@ -552,14 +691,24 @@ void InputRouter::Type(Widget& w, const std::u16string& typed)
     const EditPart& edit = *w.edit;
     std::u16string clean;
     for (const char16_t c : typed)
+    {
         if (c >= 32 && c != 127)
+        {
             clean += c;
+        }
         else if (c == u'\n' || c == u'\t')
+        {
             clean += u' ';
+        }
+    }
     if (edit.maxCharacters > 0)
+    {
         clean.resize(CutBetweenCharacters(clean, edit.maxCharacters - static_cast<int>(edit.text.size())));
+    }
     if (clean.empty())
+    {
         return;
+    }
     mBlink = 0;
     std::u16string text = edit.text;
     text.insert(edit.caret, clean);
@@ -570,7 +719,9 @@ void InputRouter::Type(Widget& w, const std::u16string& typed)
 void InputRouter::StartCapture(Widget& edit)
 {
     if (mCaptured == &edit)
+    {
         return;
+    }
     StopCapture();
     mCaptured = &edit;
     mBlink = 0;
@@ -583,7 +734,9 @@ void InputRouter::StartCapture(Widget& edit)
 void InputRouter::StopCapture()
 {
     if (Widget* const edit = std::exchange(mCaptured, nullptr))
+    {
         edit->Touch();
+    }
     TellIme();
 }
 
@@ -599,7 +752,9 @@ void InputRouter::PlaceCaret(Widget& w)
     RenderProxy* const proxy = Desktop::Instance().proxy;
     const std::u16string text = w.ShownEditText();
     if (!proxy || text.empty())
+    {
         return;
+    }
     const float scale = ScreenData::Of(*w.screen).Scale();
     const Point at = InUnitsOf(w, mPointer);
     const Box seen = w.TextBox();
@@ -632,14 +787,18 @@ void InputRouter::TellIme() const
 void InputRouter::Unlock(const Widget& custom)
 {
     if (mLocked == &custom)
+    {
         mLocked = nullptr;
+    }
 }
 
 void InputRouter::OpenCombo(Widget& combo)
 {
     CloseCombo();
     if (combo.ComboList()->list->Count() == 0)
+    {
         return;
+    }
     mCombo = &combo;
     Widget& list = *combo.ComboList();
     const float height = std::min(list.list->ContentHeight(), combo.dropHeight);
@@ -668,17 +827,25 @@ void InputRouter::Update(float seconds)
     const bool shown = IsCaretShown();
     mBlink = std::fmod(mBlink + seconds, 1.0f);
     if (mCaptured && shown != IsCaretShown())
+    {
         mCaptured->Touch();
+    }
 }
 
 void InputRouter::Validate()
 {
     if (mLocked && !mLocked->IsSeen())
+    {
         mLocked = nullptr;
+    }
     if (mPressed && !mPressed->IsSeen())
+    {
         mPressed = nullptr;
+    }
     if (mCombo && !(mCombo->IsSeen() && mCombo->IsUsable()))
+    {
         CloseCombo();
+    }
 }
 
 void InputRouter::FindOver()
@@ -690,17 +857,25 @@ void InputRouter::SetOver(Widget* w)
 {
     const int item = w && w->list ? w->list->ItemAt(InUnitsOf(*w, mPointer)) : -1;
     if (w == mOver && item == mOverItem)
+    {
         return;
+    }
     if (mOver)
+    {
         mOver->Touch();
+    }
     const bool entered = w != mOver;
     mOver = w;
     mOverItem = item;
     if (!w)
+    {
         return;
+    }
     w->Touch();
     if (entered && w->IsUsable() && (w->kind == Kind::Button || w->kind == Kind::Radio))
+    {
         Desktop::Instance().PlaySound("over");
+    }
 }
 
 const Widget* InputRouter::Named(int& item) const
@@ -708,24 +883,36 @@ const Widget* InputRouter::Named(int& item) const
     const Widget* const found = FindOnScreens(mPointer, mCombo, IsNamed);
     item = -1;
     for (const Widget* w = found; w; w = w->parent)
+    {
         if (w->Reacts() || !w->Property("TooltipLabel").empty())
         {
             if (w->list)
+            {
                 item = w->list->ItemAt(InUnitsOf(*w, mPointer));
+            }
             return w;
         }
+    }
     return found;
 }
 
 void InputRouter::Forget(const Widget& w)
 {
     for (Widget** held : {&mOver, &mPressed, &mLocked, &mCombo})
+    {
         if (*held == &w)
+        {
             *held = nullptr;
+        }
+    }
     if (mCaptured == &w)
+    {
         StopCapture();
+    }
     if (mLastClicked == &w)
+    {
         mLastClicked = nullptr;
+    }
 }
 
 void InputRouter::Reset()

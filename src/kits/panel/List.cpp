@@ -40,7 +40,9 @@ int List::AddText(const char* name, const LocString& text, uint64_t data)
 int List::AddRow(const char* templateName)
 {
     if (templates.empty())
+    {
         return ListBox::LBI_Null;
+    }
     const std::string_view wanted = templateName ? templateName : "";
     auto found = std::find_if(templates.begin(), templates.end(),
                               [&](const RowTemplate& t) { return SameName(t.name, wanted); });
@@ -65,9 +67,13 @@ void List::Delete(int index)
         mFresh = true;
     }
     else if (selected > index)
+    {
         --selected;
+    }
     if (gone->row)
+    {
         Desktop::Instance().Bury(std::move(gone->row));
+    }
     SetScroll(scroll);
     mOwner.Touch();
 }
@@ -81,26 +87,36 @@ void List::Clear()
     mFresh = true;
     scroll = 0;
     for (const auto& item : gone)
+    {
         if (item->row)
+        {
             Desktop::Instance().Bury(std::move(item->row));
+        }
+    }
     mOwner.Touch();
 }
 
 void List::Select(int index, bool byUser)
 {
     if (index != ListBox::LBI_Null && !Has(index))
+    {
         return;
+    }
     const bool fresh = std::exchange(mFresh, false);
     const bool differs = index != selected || (fresh && index == ListBox::LBI_Null);
     if (!differs && index == ListBox::LBI_Null)
+    {
         return;
+    }
     selected = index;
     mOwner.Touch();
 
     Widget& owner = mOwner; // the handlers may delete this list
     owner.Fire(differs ? Event::SelChanged : Event::SelRepeated, {.index = index});
     if (byUser)
+    {
         owner.Fire(differs ? Event::SelChangedByUser : Event::SelRepeatedByUser, {.index = index});
+    }
 }
 
 void List::SetHeight(int index, float height)
@@ -108,10 +124,14 @@ void List::SetHeight(int index, float height)
     ListItem& item = *items[index];
     Arrange();
     if (!(height >= 0) || height == item.box.Height())
+    {
         return;
+    }
     item.box.bottom = item.box.top + height;
     if (item.row)
+    {
         item.row->box.bottom = item.row->box.top + height;
+    }
     mArranged = std::min(mArranged, index);
     SetScroll(scroll);
     mOwner.Touch();
@@ -120,18 +140,24 @@ void List::SetHeight(int index, float height)
 void List::Arrange()
 {
     if (mArranged >= Count())
+    {
         return;
+    }
     int i = mArranged - mArranged % columns; // lines are placed whole
     float top = 0;
     for (int above = std::max(i - columns, 0); above < i; ++above)
+    {
         top = std::max(top, items[above]->box.bottom);
+    }
     const float width = mOwner.box.Width() / static_cast<float>(columns);
     float bottom = top;
     for (; i < Count(); ++i)
     {
         const int column = i % columns;
         if (column == 0)
+        {
             top = bottom;
+        }
         Box& box = items[i]->box;
         const float left = width * static_cast<float>(column);
         box = {left, top, left + width, top + box.Height()};
@@ -145,7 +171,9 @@ float List::ContentHeight()
     Arrange();
     float height = 0;
     for (int i = std::max(Count() - columns, 0); i < Count(); ++i)
+    {
         height = std::max(height, items[i]->box.bottom);
+    }
     return height;
 }
 
@@ -159,7 +187,9 @@ void List::SetScroll(float to)
 {
     const float limited = to > 0 ? std::min(to, MaxScroll()) : 0;
     if (limited == scroll)
+    {
         return;
+    }
     scroll = limited;
     mOwner.Touch();
 }
@@ -167,13 +197,19 @@ void List::SetScroll(float to)
 void List::ScrollTo(int index)
 {
     if (!Has(index))
+    {
         return;
+    }
     Arrange();
     const Box& box = items[index]->box;
     if (box.top < scroll)
+    {
         SetScroll(box.top);
+    }
     else if (box.bottom > scroll + mOwner.box.Height())
+    {
         SetScroll(box.bottom - mOwner.box.Height());
+    }
 }
 
 void List::Resized()
@@ -190,10 +226,12 @@ void List::FitBox()
     {
         float widest = 0;
         for (const auto& item : items)
+        {
             widest = std::max(widest, proxy
                                           ->MeasureTextLine(mOwner.style->text, item->text.str(),
                                                             ScreenData::Of(*mOwner.screen).Scale())
                                           .x);
+        }
         mOwner.box.right = mOwner.box.left + widest + 2 * mOwner.style->pad;
     }
     Resized();
@@ -211,11 +249,17 @@ int List::FirstBelow(float y)
 int List::ItemAt(Point p)
 {
     if (!mOwner.box.Contains(p))
+    {
         return ListBox::LBI_Null;
+    }
     const Point at{p.x - mOwner.box.left, p.y - mOwner.box.top + scroll};
     for (int i = FirstBelow(at.y); i < Count() && items[i]->box.top <= at.y; ++i)
+    {
         if (items[i]->box.Contains(at))
+        {
             return i;
+        }
+    }
     return ListBox::LBI_Null;
 }
 
@@ -223,7 +267,9 @@ Box List::ThumbBox()
 {
     const float range = MaxScroll();
     if (range <= 0)
+    {
         return {};
+    }
     const Box& box = mOwner.box;
     const float height =
         std::max(box.Height() * box.Height() / ContentHeight(), std::min(0.03f, box.Height()));

@@ -30,7 +30,9 @@ RenderProxy::Point NullRenderProxy::MeasureText(const UITextStyle& style, const 
 {
     const Point line = MeasureTextLine(style, text, s);
     if (!style.wrap || line.x <= maxWidth || maxWidth < LetterWidth)
+    {
         return line;
+    }
     return {maxWidth, LetterHeight * std::ceil(line.x / maxWidth)};
 }
 

@@ -23,8 +23,12 @@ void ScreenData::IndexNames()
     std::stable_sort(all.begin(), all.end(), [](Widget* a, Widget* b) { return a->order < b->order; });
     byName.clear();
     for (Widget* w : all)
+    {
         if (!w->name.empty())
+        {
             byName.emplace(ToLowerAscii(w->name), w); // the first of a name stays
+        }
+    }
 }
 
 float ScreenData::Scale() const

@@ -131,7 +131,9 @@ float Reader::Number(const char* key, float absent) const
     double value = absent;
     mFile.GetNumber(key, value);
     if (!std::isfinite(value) || std::abs(value) > 1e9)
+    {
         throw std::runtime_error(std::string(key) + " is no usable number");
+    }
     return static_cast<float>(value);
 }
 
@@ -152,7 +154,9 @@ PackedColour Reader::Colour(const char* key) const
 float Reader::Length(const char* key, float absent) const
 {
     if (IsText(key))
+    {
         return static_cast<float>(std::atof(String(key).c_str())) * Pixel;
+    }
     return Number(key, absent);
 }
 
@@ -162,7 +166,9 @@ LocString Reader::Text(const char* key)
     if (mFile.GetNumber(key, id))
     {
         if (!Localizer::HasString(static_cast<int>(id)))
+        {
             problems.insert(Fault::Format("%s.%s %g is in no file of texts", String("name"), key, id));
+        }
         return Localizer::GetString(static_cast<int>(id));
     }
     const std::string text = String(key);
@@ -172,7 +178,9 @@ LocString Reader::Text(const char* key)
 template<class F> void Reader::In(const char* table, const F& call)
 {
     if (!IsTable(table) || !mFile.PushTable(table))
+    {
         return;
+    }
     call();
     mFile.PopTable();
 }
@@ -180,26 +188,38 @@ template<class F> void Reader::In(const char* table, const F& call)
 template<class F> void Reader::ForEachChild(const F& call)
 {
     for (int i = 1; IsTable(std::to_string(i).c_str()); ++i)
+    {
         In(std::to_string(i).c_str(), call);
+    }
 }
 
 void Reader::ReadLook(Look& look)
 {
     if (IsText("texture"))
+    {
         look.picture = Picture::Named(String("texture").c_str());
+    }
     if (IsNumber("fill"))
+    {
         look.fill = Fill{Colour("fill"), Colour("fill")};
+    }
     In("fill", [&] { look.fill = Fill{Colour("1"), Colour("2")}; });
     if (Has("edge"))
+    {
         look.edge = Colour("edge");
+    }
     if (Has("textColour"))
+    {
         look.text = Colour("textColour");
+    }
 }
 
 void Reader::ReadState(Style& style, const char* key, Style::State state)
 {
     if (IsText(key))
+    {
         style.looks[state].picture = Picture::Named(String(key).c_str());
+    }
     In(key, [&] { ReadLook(style.looks[state]); });
 }
 
@@ -212,20 +232,28 @@ void Reader::ReadStyle(Style& style)
     ReadState(style, "checked", Style::Checked);
     ReadState(style, "disabled", Style::Disabled);
     if (Has("font") && Desktop::Instance().proxy)
+    {
         style.text.typeface = Desktop::Instance().proxy->GetTypeface(String("font").c_str());
+    }
     const std::string align = String("align"), valign = String("valign");
     for (int i = 0; i < 3; ++i)
     {
         if (align == places[i])
+        {
             style.text.hAlign = i;
+        }
         if (valign == places[i + 3])
+        {
             style.text.vAlign = i;
+        }
     }
     Expect("align", align.empty() || std::find(places, places + 3, align) != places + 3);
     Expect("valign", valign.empty() || std::find(places + 3, places + 6, valign) != places + 6);
     style.text.wrap = Flag("wrap", style.text.wrap);
     if (Flag("wrap") && !Has("valign"))
+    {
         style.text.vAlign = 0;
+    }
     style.text.shadow = Flag("shadow", style.text.shadow);
     style.cut = Length("cut", style.cut);
     style.cover = Flag("cover", style.cover);
@@ -234,7 +262,9 @@ void Reader::ReadStyle(Style& style)
     In("shape", [&] {
         style.shape.clear();
         for (int i = 1; Has(std::to_string(i + 1).c_str()); i += 2)
+        {
             style.shape.push_back({Number(std::to_string(i).c_str()), Number(std::to_string(i + 1).c_str())});
+        }
     });
 }
 
@@ -243,23 +273,31 @@ void Reader::ReadStyles()
     In("_styles", [&] {
         std::vector<std::string> names;
         for (auto entry = mFile.IterateBegin(); entry != mFile.IterateEnd(); ++entry)
+        {
             names.push_back(entry.GetName());
+        }
         for (const std::string& name : names)
+        {
             In(name.c_str(), [&] {
                 auto style = std::make_shared<Style>();
                 ReadStyle(*style);
                 mStyles[name] = std::move(style);
             });
+        }
     });
 }
 
 void Reader::Expect(const char* key, bool exists)
 {
     if (exists)
+    {
         return;
+    }
     NearestName nearest(String(key));
     for (const auto& [name, style] : mStyles)
+    {
         nearest.Offer(name);
+    }
     const std::string widget = String("name");
     problems.insert(Fault::Format("%s%s '%s' doesn't exist%s", widget.empty() ? "" : widget + ".", key,
                                   String(key), nearest.Ask()));
@@ -269,7 +307,9 @@ void Reader::Expect(const char* key, bool exists)
 std::shared_ptr<const Style> Reader::StyleNamed(const std::string& name, Kind kind) const
 {
     if (const auto found = mStyles.find(name); found != mStyles.end())
+    {
         return found->second;
+    }
     auto style = std::make_shared<Style>();
     const bool bare = kind == Kind::Text || kind == Kind::LinkText || kind == Kind::Custom || name == "row" ||
                       name == "column" || name == "grid" || name == "item" || name == "screen";
@@ -292,7 +332,9 @@ std::shared_ptr<const Style> Reader::OwnStyle(const std::string& kindName, Kind 
                                    "cut",  "inset", "shape",  "cover",   "contain"};
     if (std::none_of(std::begin(own), std::end(own), [&](const char* key) { return Has(key); }) &&
         !IsTable("checked"))
+    {
         return shared;
+    }
     auto style = std::make_shared<Style>(*shared);
     ReadStyle(*style);
     return style;
@@ -311,12 +353,18 @@ WidgetSetup Reader::ReadSetup(const std::string& kindName, Kind kind)
                                                       : "item";
     Expect("part", !Has("part") || mStyles.contains(part));
     if (const auto found = mStyles.find(part); found != mStyles.end())
+    {
         w.part = found->second;
+    }
     else if (kind != Kind::Group)
+    {
         w.part = StyleNamed("", Kind::Button);
+    }
     w.picture = Picture::Named(String("texture").c_str());
     if (Has("colour") && w.picture.texture)
+    {
         w.tint = Colour("colour");
+    }
     else if (Has("colour"))
     {
         auto filled = std::make_shared<Style>(*w.style);
@@ -324,11 +372,15 @@ WidgetSetup Reader::ReadSetup(const std::string& kindName, Kind kind)
         w.style = std::move(filled);
     }
     if (Has("textColour"))
+    {
         w.textColour = Colour("textColour");
+    }
     w.text = Text("text");
     w.tooltipWidget = String("tooltipWidget");
     if (Has("tooltip"))
+    {
         w.properties.emplace_back("TooltipLabel", Text("tooltip"));
+    }
     w.radioGroup = String("group");
     w.sound = String("sound");
     w.visible = Flag("visible", true);
@@ -349,9 +401,13 @@ std::unique_ptr<Widget> Reader::ReadWidget(Widget* parent, const Box& box, int d
     const auto kind = std::find_if(std::begin(KindNames), std::end(KindNames),
                                    [&](const KindName& k) { return k.name == kindName; });
     if (kind == std::end(KindNames))
+    {
         throw std::runtime_error("there is no kind of widget called " + kindName);
+    }
     if (depth > MaxDepth || mOrder > MaxWidgets)
+    {
         throw std::runtime_error("too many widgets, or too deep inside one another");
+    }
 
     WidgetSetup setup = ReadSetup(kindName, kind->kind);
     setup.box = box;
@@ -364,11 +420,17 @@ std::unique_ptr<Widget> Reader::ReadWidget(Widget* parent, const Box& box, int d
         w->edit->text = std::exchange(w->text, {}).str();
     }
     if (w->kind == Kind::TextList || w->kind == Kind::RowList)
+    {
         ReadItems(*w, depth);
+    }
     else if (w->IsCombo())
+    {
         ReadCombo(*w, depth);
+    }
     else
+    {
         ReadChildren(*w, depth);
+    }
     w->FitHeight();
     return w;
 }
@@ -381,7 +443,9 @@ void Reader::ReadChildren(Widget& parent, int depth)
     ForEachChild([&] {
         const Box& box = boxes[at++];
         if (String("kind") == "anim")
+        {
             ReadAnimation(parent);
+        }
         else
         {
             const float z = Number("z");
@@ -391,7 +455,9 @@ void Reader::ReadChildren(Widget& parent, int depth)
     std::stable_sort(children.begin(), children.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
     for (auto& [z, child] : children)
+    {
         parent.AddChild(std::move(child));
+    }
 }
 
 void Reader::ReadItems(Widget& w, int depth)
@@ -402,7 +468,9 @@ void Reader::ReadItems(Widget& w, int depth)
     const float width = (w.box.Width() - List::BarWidth) / static_cast<float>(setup.columns);
     ForEachChild([&] {
         if (String("kind") != "item")
+        {
             throw std::runtime_error("the children of list " + w.name + " must be items");
+        }
         const Box box{0, 0, width, std::max(Length("h", setup.itemHeight), Pixel)};
         setup.templates.push_back({String("name"), ReadWidget(nullptr, box, depth + 1)});
     });
@@ -434,7 +502,9 @@ void Reader::ReadAnimation(Widget& target)
     In("alpha", [&] { spec.from.alpha = Number("1"), spec.to.alpha = Number("2", 1); });
     In("colour", [&] { spec.from.tint = Colour("1"), spec.to.tint = Colour("2"); });
     if (IsNumber("colour"))
+    {
         spec.to.tint = Colour("colour");
+    }
     In("move", [&] {
         spec.from.move = {Number("1"), Number("2")};
         spec.to.move = {Number("3"), Number("4")};
@@ -459,9 +529,13 @@ Reader::Slot Reader::ReadSlot(bool across)
         slot.fixed = Length(along, 0) * (across ? Across : 1);
     }
     else
+    {
         slot.share = std::max(Number(along, 1), 0.0f);
+    }
     if (IsText(other))
+    {
         slot.thick = Length(other, 0) * (across ? 1 : Across);
+    }
     return slot;
 }
 
@@ -479,8 +553,12 @@ std::vector<Box> Reader::PlaceChildren(const Box& whole)
         std::count_if(slots.begin(), slots.end(), [](const Slot& s) { return !s.placed && !s.skipped; }));
     float shares = 0, taken = gap * static_cast<float>(std::max(flowing - 1, 0));
     for (const Slot& s : slots)
+    {
         if (!s.placed && !s.skipped)
+        {
             shares += s.share, taken += s.fixed;
+        }
+    }
     const float room = std::max((row ? inside.Width() : inside.Height()) - taken, 0.0f);
 
     const int columns = std::max(static_cast<int>(Number("cols", 2)), 1);
@@ -526,7 +604,9 @@ void Reader::Read()
     ReadStyles();
     Desktop::Instance().tooltipStyle = StyleNamed("tooltip", Kind::Button);
     if (!IsTable("_screen"))
+    {
         throw std::runtime_error("the file makes no screen");
+    }
     In("_screen", [&] {
         ScreenData& data = ScreenData::Of(mScreen);
         data.modal = Flag("modal");
@@ -546,13 +626,17 @@ void TellProblems(LuaConfig& file, LuaUnread& unread, std::set<std::string> prob
     {
         file.PushTable(table);
         for (const std::string& problem : unread.Find())
+        {
             problems.insert(problem);
+        }
         file.PopTable();
     }
     for (const std::string& problem : problems)
     {
         if (Desktop::Instance().missing.insert(problem).second)
+        {
             dbWarningfAux(dbChannel("UI"), "%s: %s", FileOf(name), problem);
+        }
     }
 }
 }
@@ -563,7 +647,9 @@ std::unique_ptr<Screen> ReadScreenFile(const char* name)
     LuaConfig file(name);
     file.SetOnAlert([&](const char* text) {
         if (problem.empty())
+        {
             problem = text;
+        }
     });
     std::string text;
     const auto read = LuaBinding::MakeObj(file, "_read", [&text](const char* wanted) -> const char* {
@@ -585,7 +671,9 @@ std::unique_ptr<Screen> ReadScreenFile(const char* name)
     try
     {
         if (FilePath::GetFileType(FileOf(name)) != FilePlain)
+        {
             problem = "there is no such file";
+        }
         else if (run(ScreenPrelude) && run("include(\"skin\", true)"))
         {
             LuaUnread unread(file);

@@ -39,7 +39,9 @@ void ScreenManager::ResetForTest()
 bool ScreenManager::Initialize(RenderProxy* proxy, const char* artFolder, bool)
 {
     if (!proxy)
+    {
         return false;
+    }
     Desktop& desktop = Desktop::Instance();
     desktop.proxy = proxy;
     desktop.artFolder = artFolder ? artFolder : "";
@@ -60,7 +62,9 @@ void ScreenManager::Shutdown()
     desktop.tooltip = {};
     desktop.sounds.clear();
     if (RenderProxy* proxy = std::exchange(desktop.proxy, nullptr))
+    {
         proxy->Shutdown();
+    }
 }
 
 RenderProxy* ScreenManager::GetRenderProxy() const
@@ -87,7 +91,9 @@ void ScreenManager::UnbindInput(const char* name)
 void ScreenManager::DoInput()
 {
     for (Plat::InputEvent event; Plat::Input::PopEvent(event);)
+    {
         InjectInput(event);
+    }
 }
 
 bool ScreenManager::InjectInput(const Plat::InputEvent& event)
@@ -114,12 +120,14 @@ void ScreenManager::Update(float seconds)
 
     const std::vector<Screen*> walk = desktop.active; // callbacks change the order
     for (Screen* screen : walk)
+    {
         if (std::find(desktop.active.begin(), desktop.active.end(), screen) != desktop.active.end())
         {
             ScreenData& data = ScreenData::Of(*screen);
             const bool first = std::exchange(data.firstUpdate, false);
             CallCopy(data.onUpdate, screen, seconds, first, desktop.topMost == screen);
         }
+    }
     desktop.SettleTopMost();
 }
 
@@ -129,7 +137,9 @@ void ScreenManager::Draw(float)
     Desktop& desktop = Desktop::Instance();
     RenderProxy* const proxy = desktop.proxy;
     if (!proxy)
+    {
         return;
+    }
     CallbackScope drawing; // custom drawing may unload what is being drawn
     proxy->BeginFrame();
     proxy->PushBlendMode(0);
@@ -146,9 +156,13 @@ void ScreenManager::Draw(float)
     {
         ScreenData& data = ScreenData::Of(*screen);
         if (!data.active || screen->IsHidden())
+        {
             continue;
+        }
         if (std::exchange(data.stale, false))
+        {
             DrawScreen(*screen, data.drawing);
+        }
         proxy->PushProjection(data.Scale());
         data.drawing.Play(*proxy, data.Scale());
         proxy->PopProjection();
@@ -168,7 +182,9 @@ void ScreenManager::Flush()
     Desktop& desktop = Desktop::Instance();
     desktop.DeleteDead();
     if (desktop.proxy)
+    {
         desktop.proxy->FlushTextures();
+    }
 }
 
 void ScreenManager::SetTopMost(bool allowed)
@@ -185,12 +201,18 @@ void ScreenManager::SetClearColour(PackedColour colour)
 Screen* ScreenManager::LoadScreen(const char* name)
 {
     if (!name || !*name)
+    {
         return nullptr;
+    }
     if (Screen* loaded = FindScreen(name))
+    {
         return loaded;
+    }
     std::unique_ptr<Screen> screen = ReadScreenFile(name);
     if (!screen)
+    {
         return nullptr;
+    }
     Desktop::Instance().screens.push_back(std::move(screen));
     return Desktop::Instance().screens.back().get();
 }
@@ -209,7 +231,9 @@ void ScreenManager::UnloadScreen(const char* name)
 void ScreenManager::UnloadScreen(Screen* screen)
 {
     if (screen && Desktop::Instance().IsLoaded(screen))
+    {
         Desktop::Instance().Unload(*screen);
+    }
 }
 
 void ScreenManager::UnloadAllScreens()
@@ -217,9 +241,13 @@ void ScreenManager::UnloadAllScreens()
     DeactivateAllScreens();
     std::vector<Screen*> all;
     for (const auto& screen : Desktop::Instance().screens)
+    {
         all.push_back(screen.get());
+    }
     for (Screen* screen : all)
+    {
         UnloadScreen(screen);
+    }
 }
 
 Screen* ScreenManager::FindScreen(const char* name)
@@ -235,7 +263,9 @@ void ScreenManager::ActivateScreen(const char* name, int type, bool flag)
 void ScreenManager::ActivateScreen(Screen* screen, int type, bool flag)
 {
     if (screen)
+    {
         Desktop::Instance().Activate(*screen, flag ? 2 : type == 1 ? 1 : 0);
+    }
 }
 
 void ScreenManager::DeactivateScreen(const char* name)
@@ -246,7 +276,9 @@ void ScreenManager::DeactivateScreen(const char* name)
 void ScreenManager::DeactivateScreen(Screen* screen)
 {
     if (screen)
+    {
         Desktop::Instance().Deactivate(*screen);
+    }
 }
 
 void ScreenManager::DeactivateAllScreens()
@@ -254,8 +286,12 @@ void ScreenManager::DeactivateAllScreens()
     ChangeScope change;
     const std::vector<Screen*> walk = Desktop::Instance().active;
     for (auto screen = walk.rbegin(); screen != walk.rend(); ++screen)
+    {
         if (Desktop::Instance().IsLoaded(*screen))
+        {
             Desktop::Instance().Deactivate(**screen);
+        }
+    }
 }
 
 bool ScreenManager::IsScreenActive(const char* name)
@@ -277,19 +313,27 @@ uint32_t ScreenManager::PlayAnimation(const char* animation, const char* screenN
                                       const char*)
 {
     if (!animation)
+    {
         return 0;
+    }
     for (const auto& screen : Desktop::Instance().screens)
     {
         const ScreenData& data = ScreenData::Of(*screen);
         if (screenName && *screenName && data.name != screenName)
+        {
             continue;
+        }
         for (const AnimationSpec& spec : data.animations)
         {
             if (!SameName(spec.name, animation))
+            {
                 continue;
+            }
             const bool named = widgetName && *widgetName;
             if (Widget* target = named ? data.Find(widgetName) : spec.target)
+            {
                 return Desktop::Instance().animations.Play(spec, *target);
+            }
         }
     }
     return 0;

@@ -15,18 +15,26 @@ std::vector<Widget*> RadioGroup(Widget& radio)
     std::vector<Widget*> group;
     auto add = [&](Widget& w) {
         if (w.kind == Kind::Radio && w.radioGroup == radio.radioGroup)
+        {
             group.push_back(&w);
+        }
     };
     if (!radio.radioGroup.empty())
     {
         Widget* top = &radio;
         while (top->parent && !top->item)
+        {
             top = top->parent;
+        }
         top->ForEach(add);
     }
     else if (radio.parent)
+    {
         for (auto& sibling : radio.parent->children)
+        {
             add(*sibling);
+        }
+    }
     std::stable_sort(group.begin(), group.end(), [](Widget* a, Widget* b) { return a->order < b->order; });
     return group;
 }
@@ -55,12 +63,18 @@ std::vector<std::pair<int, int>> FindLinks(const std::u16string& text)
     {
         const size_t begin = at;
         while (at < text.size() && !isSpace(text[at]))
+        {
             ++at;
+        }
         std::u16string_view word(text.data() + begin, at - begin);
         while (!word.empty() && std::u16string_view(u".,;:!?)\"'").find(word.back()) != word.npos)
+        {
             word.remove_suffix(1);
+        }
         if (word.starts_with(u"http://") || word.starts_with(u"https://") || word.starts_with(u"www."))
+        {
             links.emplace_back(begin, begin + word.size());
+        }
         ++at;
     }
     return links;
@@ -83,17 +97,23 @@ Picture Picture::Named(const char* name)
 {
     Picture picture;
     if (!name || !*name)
+    {
         return picture;
+    }
     picture.name = ArtPath(name);
     if (RenderProxy* proxy = Desktop::Instance().proxy)
+    {
         picture.texture = proxy->GetTextureIfNamed(picture.name.c_str());
+    }
     return picture;
 }
 
 void ProxyState::Detach()
 {
     if (!widget)
+    {
         return;
+    }
     std::erase_if(widget->proxies, [this](const auto& other) { return other.get() == this; });
     widget = nullptr;
 }
@@ -102,14 +122,20 @@ void ProxyState::SetHandler(Event event, Handler handler)
 {
     std::erase_if(handlers, [event](const auto& entry) { return entry.first == event; });
     if (handler)
+    {
         handlers.emplace_back(event, std::move(handler));
+    }
 }
 
 Handler ProxyState::FindHandler(Event event) const
 {
     for (const auto& [kind, handler] : handlers)
+    {
         if (kind == event)
+        {
             return handler;
+        }
+    }
     return {};
 }
 
@@ -117,9 +143,13 @@ Widget::Widget(Screen& onScreen, Widget* inside, WidgetSetup setup)
     : WidgetSetup(std::move(setup)), screen(&onScreen), parent(inside)
 {
     if (kind == Kind::Edit)
+    {
         edit = std::make_unique<EditPart>();
+    }
     if (kind == Kind::Movie)
+    {
         movie = std::make_unique<MoviePart>();
+    }
 }
 
 Widget::~Widget() = default;
@@ -128,11 +158,17 @@ std::unique_ptr<Widget> Widget::Copy(Screen& to, Widget* newParent) const
 {
     auto copy = std::make_unique<Widget>(to, newParent, *this);
     if (edit)
+    {
         *copy->edit = *edit;
+    }
     if (list)
+    {
         copy->list = std::make_unique<List>(*copy, *list);
+    }
     for (const auto& child : children)
+    {
         copy->children.push_back(child->Copy(to, copy.get()));
+    }
     return copy;
 }
 
@@ -145,24 +181,36 @@ void Widget::AddChild(std::unique_ptr<Widget> child)
 bool Widget::IsInside(const Widget& other) const
 {
     for (const Widget* w = this; w; w = w->parent)
+    {
         if (w == &other)
+        {
             return true;
+        }
+    }
     return false;
 }
 
 bool Widget::IsSeen() const
 {
     for (const Widget* w = this; w; w = w->parent)
+    {
         if (!w->visible)
+        {
             return false;
+        }
+    }
     return !dead && screen->IsActive() && !screen->IsHidden();
 }
 
 bool Widget::IsUsable() const
 {
     for (const Widget* w = this; w; w = w->parent)
+    {
         if (!w->enabled || (w->item && !w->item->enabled))
+        {
             return false;
+        }
+    }
     return true;
 }
 
@@ -185,11 +233,13 @@ Point Widget::Origin() const
 {
     Point sum{0, 0};
     for (const Widget* w = this; w; w = w->parent)
+    {
         if (w->item)
         {
             const Point offset = w->item->Offset();
             sum = {sum.x + offset.x, sum.y + offset.y};
         }
+    }
     return sum;
 }
 
@@ -200,9 +250,13 @@ void Widget::SetScreenBox(const Box& to)
     const Point by{target.left - box.left, target.top - box.top};
     box = target;
     for (auto& child : children)
+    {
         child->ForEach([by](Widget& w) { w.box = w.box.Moved(by); });
+    }
     if (list)
+    {
         list->Resized();
+    }
     FitHeight();
     Touch();
 }
@@ -211,7 +265,9 @@ void Widget::FitHeight()
 {
     RenderProxy* proxy = Desktop::Instance().proxy;
     if (!autoSize || !proxy)
+    {
         return;
+    }
     if (box.Width() <= 0 && !text.empty()) // nothing to wrap into: it takes the width of its text
     {
         constexpr float slack = 0.003f; // so that rounding breaks no line in a small window either
@@ -238,41 +294,57 @@ bool Widget::HasHandler(Event event) const
 bool Widget::Fire(Event event, const EventArgs& arguments)
 {
     if (!HasHandler(event))
+    {
         return false;
+    }
     bool answer = false;
     const auto bound = proxies; // handlers may bind, unbind and destroy
     for (const auto& proxy : bound)
+    {
         if (proxy->widget == this && proxy->owner)
+        {
             answer |= CallCopy(proxy->FindHandler(event), proxy->owner, arguments);
+        }
+    }
     return answer;
 }
 
 void Widget::SetVisible(bool on)
 {
     if (visible == on)
+    {
         return;
+    }
     visible = on;
     Touch();
     InputRouter& input = Desktop::Instance().input;
     if (!on && input.Captured() && input.Captured()->IsInside(*this))
+    {
         input.StopCapture();
+    }
 }
 
 void Widget::SetEnabled(bool on)
 {
     if (enabled == on)
+    {
         return;
+    }
     enabled = on;
     Touch();
     InputRouter& input = Desktop::Instance().input;
     if (!on && input.Captured() && input.Captured()->IsInside(*this))
+    {
         input.StopCapture();
+    }
 }
 
 void Widget::SetText(const LocString& to)
 {
     if (text == to)
+    {
         return;
+    }
     text = to;
     FitHeight();
     Touch();
@@ -281,49 +353,75 @@ void Widget::SetText(const LocString& to)
 void Widget::BeginChecked(bool on)
 {
     if (kind == Kind::Radio && on)
+    {
         for (Widget* other : RadioGroup(*this))
+        {
             other->checked = false;
+        }
+    }
     checked = on;
 }
 
 void Widget::SetChecked(bool on, bool byUser)
 {
     if (checked == on)
+    {
         return;
+    }
     std::vector<Widget*> changed;
     if (kind == Kind::Radio && on)
+    {
         for (Widget* other : RadioGroup(*this))
+        {
             if (other != this && other->checked)
+            {
                 changed.push_back(other);
+            }
+        }
+    }
     for (Widget* other : changed)
+    {
         other->checked = false;
+    }
     checked = on;
     Touch();
 
     for (Widget* other : changed)
+    {
         if (!other->dead)
+        {
             other->Fire(Event::Checked, {.flag = false});
+        }
+    }
     Fire(Event::Checked, {.flag = on});
     if (byUser)
+    {
         Fire(Event::CheckedByUser, {.flag = on});
+    }
 }
 
 LocString Widget::Property(const char* wanted) const
 {
     for (const auto& [key, value] : properties)
+    {
         if (key == wanted)
+        {
             return value;
+        }
+    }
     return {};
 }
 
 void Widget::SetProperty(const char* key, const LocString& value)
 {
     for (auto& entry : properties)
+    {
         if (entry.first == key)
         {
             entry.second = value;
             return;
         }
+    }
     properties.emplace_back(key, value);
 }
 
@@ -336,11 +434,15 @@ void Widget::SetTooltip(const char* widget, const LocString& value)
 void Widget::SetEditText(std::u16string to, bool byUser, int caret)
 {
     if (edit->maxCharacters > 0)
+    {
         to.resize(CutBetweenCharacters(to, edit->maxCharacters));
+    }
     edit->caret = CutBetweenCharacters(to, caret);
     Touch();
     if (to == edit->text)
+    {
         return;
+    }
     edit->text = std::move(to);
     Fire(Event::TextChanged, {.flag = byUser, .text = edit->text});
 }

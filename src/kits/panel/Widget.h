@@ -266,7 +266,9 @@ template<class F> void Widget::ForEach(const F& call)
 {
     call(*this);
     for (auto& child : children)
+    {
         child->ForEach(call);
+    }
 }
 
 bool SameName(std::string_view a, std::string_view b);                  // letter case ignored

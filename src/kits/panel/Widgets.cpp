@@ -37,32 +37,44 @@ WidgetProxy::WidgetProxy(const char* screen, const char* widget) : WidgetProxy(A
 WidgetProxy::WidgetProxy(uint32_t kinds, const char* screen, const char* widget) : mKinds(kinds)
 {
     if (screen || widget)
+    {
         Bind(screen, widget);
+    }
 }
 
 WidgetProxy::~WidgetProxy()
 {
     Unbind();
     if (mState)
+    {
         mState->owner = nullptr;
+    }
 }
 
 WidgetProxy::WidgetProxy(WidgetProxy&& other) noexcept : mKinds(other.mKinds), mState(std::move(other.mState))
 {
     if (mState)
+    {
         mState->owner = this;
+    }
 }
 
 WidgetProxy& WidgetProxy::operator=(WidgetProxy&& other) noexcept
 {
     if (this == &other)
+    {
         return *this;
+    }
     Unbind();
     if (mState)
+    {
         mState->owner = nullptr;
+    }
     mState = std::move(other.mState);
     if (mState)
+    {
         mState->owner = this;
+    }
     return *this;
 }
 
@@ -90,19 +102,27 @@ bool WidgetProxy::Bind(const char* screenName, const char* widgetName)
     const Screen* screen = Desktop::Instance().Find(state.screenName);
     Widget* widget = screen ? ScreenData::Of(*screen).Find(state.widgetName) : nullptr;
     if (widget && ProxyState::Accepts(*this, *widget))
+    {
         state.Attach(*widget);
+    }
     else
+    {
         Desktop::Instance().ReportMissing(state.screenName, state.widgetName);
+    }
     return IsBound();
 }
 
 void WidgetProxy::Unbind()
 {
     if (!mState)
+    {
         return;
+    }
     mState->Detach();
     if (mState->comboList)
+    {
         mState->comboList->Unbind();
+    }
 }
 
 void ProxyState::Attach(Widget& to)
@@ -111,31 +131,47 @@ void ProxyState::Attach(Widget& to)
     widget = &to;
     to.proxies.push_back(Of(*owner));
     if (comboList)
+    {
         Of(*comboList)->Attach(*to.ComboList());
+    }
 
     // what was set before is how the widget begins, not a change to report
     const Waiting set = std::exchange(waiting, {});
     if (set.text && to.edit)
+    {
         to.edit->text = set.text->str().substr(
             0, to.edit->maxCharacters > 0 ? CutBetweenCharacters(set.text->str(), to.edit->maxCharacters)
                                           : std::u16string::npos);
+    }
     else if (set.text)
+    {
         to.SetText(*set.text);
+    }
     if (set.picture)
     {
         to.picture = *set.picture;
         to.pictureCleared = set.picture->name.empty();
     }
     if (set.pressedPicture)
+    {
         to.pressedPicture = *set.pressedPicture;
+    }
     if (set.visible)
+    {
         to.SetVisible(*set.visible);
+    }
     if (set.enabled)
+    {
         to.SetEnabled(*set.enabled);
+    }
     if (set.colour)
+    {
         to.textColour = *set.colour;
+    }
     if (set.checked)
+    {
         to.BeginChecked(*set.checked);
+    }
     to.Touch();
 }
 
@@ -159,9 +195,13 @@ const char* WidgetProxy::GetScreenName() const
 void WidgetProxy::SetVisible(bool on)
 {
     if (Widget* w = Target())
+    {
         w->SetVisible(on);
+    }
     else
+    {
         State().waiting.visible = on;
+    }
 }
 
 bool WidgetProxy::IsVisible() const
@@ -182,9 +222,13 @@ void WidgetProxy::Hide()
 void WidgetProxy::SetEnabled(bool on)
 {
     if (Widget* w = Target())
+    {
         w->SetEnabled(on);
+    }
     else
+    {
         State().waiting.enabled = on;
+    }
 }
 
 bool WidgetProxy::IsEnabled() const
@@ -210,7 +254,9 @@ Rect2f WidgetProxy::GetRect() const
 void WidgetProxy::SetRect(const Rect2f& rect)
 {
     if (Widget* w = Target())
+    {
         w->SetScreenBox(Box::From(Box::From(rect).ToRect()));
+    }
 }
 
 Point WidgetProxy::GetPosition() const
@@ -222,7 +268,9 @@ Point WidgetProxy::GetPosition() const
 void WidgetProxy::SetPosition(float x, float y)
 {
     if (Widget* w = Target(); w && std::isfinite(x) && std::isfinite(y))
+    {
         w->SetScreenBox({x, y, x + w->box.Width(), y + w->box.Height()});
+    }
 }
 
 void WidgetProxy::SetPosition(Point to)
@@ -234,7 +282,9 @@ Point WidgetProxy::ConvertToWidgetCoords(float x, float y) const
 {
     const Widget* w = Target();
     if (!w || w->box.IsEmpty())
+    {
         return {0, 0};
+    }
     const Point at = w->screen->WindowToScreen(x, y);
     const Box box = w->ScreenBox();
     return {(at.x - box.left) / box.Width(), (at.y - box.top) / box.Height()};
@@ -282,7 +332,9 @@ void WidgetProxy::SetTextColour(PackedColour colour)
         w->Touch();
     }
     else
+    {
         State().waiting.colour = colour;
+    }
 }
 
 PackedColour WidgetProxy::GetTextColour() const
@@ -294,19 +346,25 @@ PackedColour WidgetProxy::GetTextColour() const
 void WidgetProxy::SetTextProperty(const char* property, const LocString& text)
 {
     if (Widget* w = Target(); w && property)
+    {
         w->SetProperty(property, text);
+    }
 }
 
 void WidgetProxy::SetTooltipText(const char* tooltipWidget, const LocString& text)
 {
     if (Widget* w = Target())
+    {
         w->SetTooltip(tooltipWidget, text);
+    }
 }
 
 void WidgetProxy::SetCustomData(uint32_t data)
 {
     if (Widget* w = Target())
+    {
         w->customData = data;
+    }
 }
 
 uint32_t WidgetProxy::GetCustomData() const
@@ -327,9 +385,13 @@ TextLabel::TextLabel(const char* screen, const char* widget) : TextLabel(TextKin
 void TextLabel::SetText(const LocString& text)
 {
     if (Widget* w = Target())
+    {
         w->SetText(text);
+    }
     else
+    {
         State().waiting.text = text;
+    }
 }
 
 LocString TextLabel::GetText() const
@@ -341,7 +403,9 @@ void TextLabel::SetAutoSize(bool on)
 {
     Widget* w = Target();
     if (!w)
+    {
         return;
+    }
     w->autoSize = on;
     w->FitHeight();
     w->Touch();
@@ -376,7 +440,9 @@ namespace
 template<class P> Handler Plain(std::function<void(P*)> f)
 {
     if (!f)
+    {
         return {};
+    }
     return [f = std::move(f)](WidgetProxy* proxy, const EventArgs&) {
         f(static_cast<P*>(proxy));
         return true;
@@ -386,7 +452,9 @@ template<class P> Handler Plain(std::function<void(P*)> f)
 template<class P> Handler WithFlag(std::function<void(P*, bool)> f)
 {
     if (!f)
+    {
         return {};
+    }
     return [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
         f(static_cast<P*>(proxy), a.flag);
         return true;
@@ -396,7 +464,9 @@ template<class P> Handler WithFlag(std::function<void(P*, bool)> f)
 Handler WithIndex(ListBox::F f)
 {
     if (!f)
+    {
         return {};
+    }
     return [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
         f(static_cast<ListBox*>(proxy), a.index);
         return true;
@@ -430,9 +500,13 @@ CheckButton::CheckButton(const char* screen, const char* widget)
 void CheckButton::SetChecked(bool on)
 {
     if (Widget* w = Target())
+    {
         w->SetChecked(on, false);
+    }
     else
+    {
         State().waiting.checked = on;
+    }
 }
 
 bool CheckButton::GetChecked() const
@@ -463,9 +537,13 @@ RadioButton::RadioButton(const char* screen, const char* widget)
 void RadioButton::SetChecked(bool on)
 {
     if (Widget* w = Target())
+    {
         w->SetChecked(on, false);
+    }
     else
+    {
         State().waiting.checked = on;
+    }
 }
 
 bool RadioButton::GetChecked() const
@@ -497,9 +575,13 @@ EditText::EditText(const char* screen, const char* widget) : WidgetProxy(KindBit
 void EditText::SetText(const LocString& text)
 {
     if (Widget* w = Target())
+    {
         w->SetEditText(text.str(), false, static_cast<int>(text.size()));
+    }
     else
+    {
         State().waiting.text = text;
+    }
 }
 
 std::u16string EditText::GetText() const
@@ -510,13 +592,17 @@ std::u16string EditText::GetText() const
 void EditText::StartCapturing()
 {
     if (Widget* w = Target())
+    {
         Input().StartCapture(*w);
+    }
 }
 
 void EditText::StopCapturing(bool)
 {
     if (IsCapturing())
+    {
         Input().StopCapture();
+    }
 }
 
 bool EditText::IsCapturing() const
@@ -528,11 +614,15 @@ void EditText::SetMaxCharacters(int count)
 {
     Widget* w = Target();
     if (!w)
+    {
         return;
+    }
     EditPart& edit = *w->edit;
     edit.maxCharacters = std::max(count, 0);
     if (edit.maxCharacters > 0)
+    {
         edit.text.resize(CutBetweenCharacters(edit.text, edit.maxCharacters));
+    }
     edit.caret = std::min(edit.caret, static_cast<int>(edit.text.size()));
     w->Touch();
 }
@@ -545,7 +635,9 @@ int EditText::GetMaxCharacters() const
 void EditText::SetIMEEnabled(bool on)
 {
     if (Widget* w = Target())
+    {
         w->edit->ime = on;
+    }
 }
 
 void EditText::MoveCaretToEnd()
@@ -616,7 +708,9 @@ void ProgressBar::SetRange(float low, float high)
 {
     Widget* w = Target();
     if (!w || !std::isfinite(low) || !std::isfinite(high))
+    {
         return;
+    }
     w->low = std::min(low, high);
     w->high = std::max(low, high);
     SetProgress(w->progress);
@@ -626,10 +720,14 @@ void ProgressBar::SetProgress(float value)
 {
     Widget* w = Target();
     if (!w)
+    {
         return;
+    }
     const float limited = value > w->low ? std::min(value, w->high) : w->low; // not a number: empty
     if (limited != w->progress)
+    {
         w->Touch();
+    }
     w->progress = limited;
 }
 
@@ -658,7 +756,9 @@ void MovieWidget::Stop(bool report)
 {
     Widget* w = Target();
     if (w && Desktop::Instance().StopMovie(*w) && report)
+    {
         w->Fire(Event::MovieStopped);
+    }
 }
 
 float MovieWidget::GetTime() const
@@ -696,13 +796,17 @@ void CustomWidget::BindInput(std::function<bool(CustomWidget*, const Plat::Input
 void CustomWidget::RequestMouseLock()
 {
     if (Widget* w = Target())
+    {
         Input().Lock(*w);
+    }
 }
 
 void CustomWidget::ReleaseMouseLock()
 {
     if (Widget* w = Target())
+    {
         Input().Unlock(*w);
+    }
 }
 
 void CustomWidget::BindDraw(std::function<void(CustomWidget*, RenderProxy&)> f)
@@ -738,7 +842,9 @@ int ListBox::GetCount() const
 bool ListBox::DeleteItem(int index)
 {
     if (!Item(index))
+    {
         return false;
+    }
     Target()->list->Delete(index);
     return true;
 }
@@ -746,13 +852,17 @@ bool ListBox::DeleteItem(int index)
 void ListBox::DeleteAllItems()
 {
     if (Widget* w = Target())
+    {
         w->list->Clear();
+    }
 }
 
 void ListBox::SelectItem(int index)
 {
     if (Widget* w = Target())
+    {
         w->list->Select(index, false);
+    }
 }
 
 int ListBox::GetSelectedIndex() const
@@ -769,14 +879,20 @@ uint64_t ListBox::GetItemData(int index) const
 void ListBox::SetItemData(int index, uint64_t data)
 {
     if (ListItem* item = Item(index))
+    {
         item->data = data;
+    }
 }
 
 int ListBox::FindItemData(uint64_t data) const
 {
     for (int i = 0; i < GetItemCount(); ++i)
+    {
         if (Item(i)->data == data)
+        {
             return i;
+        }
+    }
     return LBI_Null;
 }
 
@@ -824,7 +940,9 @@ Rect2f ListBox::GetItemRect(int index) const
 {
     const ListItem* item = Item(index);
     if (!item)
+    {
         return Rect2f(0, 0, 0, 0);
+    }
     const Point row = item->Offset(), origin = Target()->Origin();
     return Box{0, 0, item->box.Width(), item->box.Height()}
         .Moved({row.x + origin.x, row.y + origin.y})
@@ -845,13 +963,17 @@ float ListBox::GetItemHeight(int index) const
 void ListBox::SetItemHeight(int index, float height)
 {
     if (Item(index))
+    {
         Target()->list->SetHeight(index, height);
+    }
 }
 
 void ListBox::ResizeListBox()
 {
     if (Widget* w = Target())
+    {
         w->list->FitBox();
+    }
 }
 
 float ListBox::GetScrollPos() const
@@ -862,7 +984,9 @@ float ListBox::GetScrollPos() const
 void ListBox::SetScrollPos(float to)
 {
     if (Widget* w = Target())
+    {
         w->list->SetScroll(to);
+    }
 }
 
 Point ListBox::GetScrollRange() const
@@ -958,8 +1082,12 @@ void CustomListBoxItem::RegisterProxy(const char* child, WidgetProxy& proxy)
 void CustomListBoxItem::Unbind()
 {
     for (const Registered& registered : mProxies)
+    {
         if (const auto proxy = registered.proxy.lock(); proxy && proxy->owner)
+        {
             proxy->owner->Unbind();
+        }
+    }
 }
 
 CustomListBox::CustomListBox() : CustomListBox(nullptr, nullptr) {}
@@ -977,24 +1105,34 @@ bool CustomListBox::BindCustomItem(int row, CustomListBoxItem& item)
     item.Unbind();
     const ListItem* target = Item(row);
     if (!target)
+    {
         return false;
+    }
     for (const CustomListBoxItem::Registered& registered : item.mProxies)
     {
         const auto proxy = registered.proxy.lock();
         if (!proxy || !proxy->owner)
+        {
             continue;
+        }
         Widget* found = nullptr;
         target->row->ForEach([&](Widget& w) {
             if (SameName(w.name, registered.child) && &w != target->row.get() &&
                 (!found || w.order < found->order))
+            {
                 found = &w;
+            }
         });
         proxy->screenName = ScreenData::Of(*Target()->screen).name;
         proxy->widgetName = registered.child;
         if (found && ProxyState::Accepts(*proxy->owner, *found))
+        {
             proxy->Attach(*found);
+        }
         else
+        {
             Desktop::Instance().ReportMissing(proxy->screenName, proxy->widgetName);
+        }
     }
     return true;
 }
@@ -1018,7 +1156,9 @@ template<class L> L* ComboListOf(ProxyState& state)
         list.screenName = state.screenName;
         list.widgetName = state.widgetName;
         if (state.widget)
+        {
             list.Attach(*state.widget->ComboList());
+        }
     }
     return static_cast<L*>(state.comboList.get());
 }
@@ -1042,7 +1182,9 @@ bool TextComboBox::IsExpanded() const
 void TextComboBox::Collapse()
 {
     if (IsExpanded())
+    {
         Input().CloseCombo();
+    }
 }
 
 CustomComboBox::CustomComboBox() : CustomComboBox(nullptr, nullptr) {}
@@ -1063,6 +1205,8 @@ bool CustomComboBox::IsExpanded() const
 void CustomComboBox::Collapse()
 {
     if (IsExpanded())
+    {
         Input().CloseCombo();
+    }
 }
 }

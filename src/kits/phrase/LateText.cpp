@@ -31,8 +31,8 @@ public:
     bool IsWhole() const { return mIsWhole; }
 
 private:
-    static constexpr std::size_t MaxArguments = 4,
-                                 MaxLetters = 10'000; // of one text with its arguments
+    static constexpr size_t MaxArguments = 4,
+                            MaxLetters = 10'000; // of one text with its arguments
 
     std::u16string ReadText()
     {
@@ -44,7 +44,7 @@ private:
         }
         const int id = ReadId();
         std::array<std::u16string, MaxArguments> arguments;
-        std::size_t count = 0;
+        size_t count = 0;
         for (; IsAt(ArgumentBegin) && count < MaxArguments; ++count)
         {
             ++mAt;
@@ -85,7 +85,7 @@ private:
     bool IsAt(char16_t letter) const { return mAt < mText.size() && mText[mAt] == letter; }
 
     std::u16string_view mText;
-    std::size_t mAt = 0;
+    size_t mAt = 0;
     int mTextsLeft = 100;
     bool mIsWhole = true;
 };

@@ -22,7 +22,7 @@ public:
 
     const std::u16string& str() const;
     const char16_t* c_str() const { return str().c_str(); }
-    std::size_t size() const { return str().size(); }
+    size_t size() const { return str().size(); }
     bool empty() const { return str().empty(); }
     void reset() { mRep.reset(); }
 
@@ -31,8 +31,11 @@ public:
 
     /// Compares the texts, not their ids.
     template<class T>
-    requires std::is_convertible_v<const T&, std::u16string_view>
-    bool operator==(const T& other) const { return std::u16string_view(str()) == std::u16string_view(other); }
+        requires std::is_convertible_v<const T&, std::u16string_view>
+    bool operator==(const T& other) const
+    {
+        return std::u16string_view(str()) == std::u16string_view(other);
+    }
 
 private:
     friend class Localizer;

@@ -20,7 +20,7 @@
 namespace
 {
 
-constexpr std::uint32_t Channel = dbChannel("LOC");
+constexpr uint32_t Channel = dbChannel("LOC");
 constexpr std::string_view English = "english";
 
 bool IsFolderName(std::string_view name)
@@ -29,7 +29,7 @@ bool IsFolderName(std::string_view name)
 }
 
 /// Copies as many whole characters as fit.
-bool CopyTo(char16_t* buffer, std::size_t capacity, std::u16string_view text)
+bool CopyTo(char16_t* buffer, size_t capacity, std::u16string_view text)
 {
     if (capacity == 0)
     {
@@ -45,9 +45,9 @@ bool CopyTo(char16_t* buffer, std::size_t capacity, std::u16string_view text)
 }
 
 /// The digit of a placeholder that begins at `begin`, and where it ends. 0: there is none.
-int ReadPlaceholder(std::u16string_view text, std::size_t begin, std::size_t& end)
+int ReadPlaceholder(std::u16string_view text, size_t begin, size_t& end)
 {
-    std::size_t at = begin + 1;
+    size_t at = begin + 1;
     if (at >= text.size() || text[at] < u'1' || text[at] > u'9')
     {
         return 0;
@@ -66,7 +66,7 @@ int ReadPlaceholder(std::u16string_view text, std::size_t begin, std::size_t& en
 std::u16string FormatTime(std::u16string_view pattern, const Plat::LocalTime& time)
 {
     std::u16string out;
-    for (std::size_t i = 0; i < pattern.size(); ++i)
+    for (size_t i = 0; i < pattern.size(); ++i)
     {
         if (pattern[i] != u'%' || i + 1 == pattern.size())
         {
@@ -311,9 +311,9 @@ bool Localizer::VFormatText(std::u16string& out, std::u16string_view pattern, Ar
 {
     std::u16string text;
     bool isWhole = true;
-    for (std::size_t at = 0; at < pattern.size();)
+    for (size_t at = 0; at < pattern.size();)
     {
-        std::size_t end = at + 1;
+        size_t end = at + 1;
         const int digit = pattern[at] == u'%' ? ReadPlaceholder(pattern, at, end) : 0;
         if (digit == 0)
         {
@@ -368,32 +368,31 @@ bool Localizer::Format(LocString& out, std::u16string_view pattern, Args args)
     return isWhole;
 }
 
-bool Localizer::Format(char16_t* buffer, std::size_t capacity, int id, Args args)
+bool Localizer::Format(char16_t* buffer, size_t capacity, int id, Args args)
 {
     std::u16string text;
     const bool isWhole = VFormatText(text, id, args);
     return CopyTo(buffer, capacity, text) && isWhole;
 }
 
-bool Localizer::Format(char16_t* buffer, std::size_t capacity, std::u16string_view pattern, Args args)
+bool Localizer::Format(char16_t* buffer, size_t capacity, std::u16string_view pattern, Args args)
 {
     std::u16string text;
     const bool isWhole = VFormatText(text, pattern, args);
     return CopyTo(buffer, capacity, text) && isWhole;
 }
 
-bool Localizer::ConvertNumber2Localized(char16_t* buffer, std::size_t capacity, std::int64_t value,
-                                        const char* pattern)
+bool Localizer::ConvertNumber2Localized(char16_t* buffer, size_t capacity, int64_t value, const char* pattern)
 {
     return CopyTo(buffer, capacity, Fault::ToWide(Fault::Format(pattern, value)));
 }
 
-bool Localizer::ConvertNumber2Localized(char16_t* buffer, std::size_t capacity, double value, int decimals)
+bool Localizer::ConvertNumber2Localized(char16_t* buffer, size_t capacity, double value, int decimals)
 {
     return CopyTo(buffer, capacity, Number(value, decimals));
 }
 
-std::u16string Localizer::Number(std::int64_t value)
+std::u16string Localizer::Number(int64_t value)
 {
     return Fault::FormatW(u"%d", value);
 }
@@ -401,20 +400,20 @@ std::u16string Localizer::Number(std::int64_t value)
 std::u16string Localizer::Number(double value, int decimals)
 {
     std::u16string text = Fault::FormatW(u"%.*f", std::max(decimals, 0), value);
-    if (const std::size_t point = text.find(u'.'); point != text.npos)
+    if (const size_t point = text.find(u'.'); point != text.npos)
     {
         text.replace(point, 1, TheTexts().Get()->decimal);
     }
     return text;
 }
 
-bool Localizer::GetLocalizedDate(char16_t* buffer, std::size_t capacity)
+bool Localizer::GetLocalizedDate(char16_t* buffer, size_t capacity)
 {
     const std::u16string pattern = TheTexts().Get()->date;
     return CopyTo(buffer, capacity, FormatTime(pattern, Plat::Time::TimeNow()));
 }
 
-bool Localizer::GetLocalizedTime(char16_t* buffer, std::size_t capacity)
+bool Localizer::GetLocalizedTime(char16_t* buffer, size_t capacity)
 {
     const std::u16string pattern = TheTexts().Get()->time;
     return CopyTo(buffer, capacity, FormatTime(pattern, Plat::Time::TimeNow()));

@@ -15,7 +15,7 @@ std::u16string Unescape(std::string_view text)
 {
     std::string out;
     out.reserve(text.size());
-    for (std::size_t i = 0; i < text.size(); ++i)
+    for (size_t i = 0; i < text.size(); ++i)
     {
         const char next = text[i] == '\\' && i + 1 < text.size() ? text[i + 1] : 0;
         if (next == 'n' || next == 't' || next == '\\')
@@ -41,7 +41,7 @@ void TextFile::Read(std::string_view content, std::string_view name)
     }
     for (int number = 1; !content.empty(); ++number)
     {
-        const std::size_t end = std::min(content.find('\n'), content.size());
+        const size_t end = std::min(content.find('\n'), content.size());
         std::string_view line = content.substr(0, end);
         content.remove_prefix(std::min(end + 1, content.size()));
         if (line.ends_with('\r'))
@@ -52,7 +52,7 @@ void TextFile::Read(std::string_view content, std::string_view name)
         {
             continue;
         }
-        const std::size_t blank = std::min(line.find(' '), line.size());
+        const size_t blank = std::min(line.find(' '), line.size());
         const std::string_view key = line.substr(0, blank);
         const std::string_view text = line.substr(std::min(blank + 1, line.size()));
         int id = 0;

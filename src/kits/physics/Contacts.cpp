@@ -21,7 +21,7 @@ template<class Field> Field MixMaterials(float a, float b, float scale)
 void SetContactMaterial(btManifoldPoint& point, const btCollisionObject& objectA,
                         const btCollisionObject& objectB)
 {
-    constexpr std::uintptr_t seen = 1 << 24;
+    constexpr uintptr_t seen = 1 << 24;
     if (!point.m_userPersistentData)
     {
         BodyData &a = BodyData::Of(objectA), &b = BodyData::Of(objectB);
@@ -33,9 +33,8 @@ void SetContactMaterial(btManifoldPoint& point, const btCollisionObject& objectA
             b.owner,
             FromBullet(place),
             closing.dot(point.m_normalWorldOnB),
-            MixMaterials<std::uint8_t>(a.owner.restitution, b.owner.restitution,
-                                       NewContact::RestitutionScale),
-            MixMaterials<std::uint16_t>(a.owner.friction, b.owner.friction, NewContact::FrictionScale)};
+            MixMaterials<uint8_t>(a.owner.restitution, b.owner.restitution, NewContact::RestitutionScale),
+            MixMaterials<uint16_t>(a.owner.friction, b.owner.friction, NewContact::FrictionScale)};
         for (const auto* listeners :
              {&a.collisionListeners, &b.collisionListeners, &a.owner.GetWorld()->GetData().listeners})
         {
@@ -44,9 +43,9 @@ void SetContactMaterial(btManifoldPoint& point, const btCollisionObject& objectA
             });
         }
         point.m_userPersistentData =
-            reinterpret_cast<void*>(seen | std::uintptr_t(contact.restitution) << 16 | contact.friction);
+            reinterpret_cast<void*>(seen | uintptr_t(contact.restitution) << 16 | contact.friction);
     }
-    const auto packed = reinterpret_cast<std::uintptr_t>(point.m_userPersistentData);
+    const auto packed = reinterpret_cast<uintptr_t>(point.m_userPersistentData);
     point.m_combinedRestitution = float(packed >> 16 & 0xFF) / NewContact::RestitutionScale;
     point.m_combinedFriction = float(packed & 0xFFFF) / NewContact::FrictionScale;
 }
@@ -139,8 +138,8 @@ private:
         int foot;
     };
 
-    static std::size_t FindTouches(const btCollisionObjectWrapper& body,
-                                   const btCollisionObjectWrapper& ground, Touch* out)
+    static size_t FindTouches(const btCollisionObjectWrapper& body, const btCollisionObjectWrapper& ground,
+                              Touch* out)
     {
         constexpr float reach = 0.02f;
         const auto& feet = static_cast<const Convex*>(body.getCollisionShape()->getUserPointer())->feet;
@@ -150,20 +149,20 @@ private:
         SphereContact contacts[HullShape::MaxPoints];
         for (int i = 0; i < count; ++i)
         {
-            const btVector3 centre = toGround * ToBullet(feet[std::size_t(i)].centre);
+            const btVector3 centre = toGround * ToBullet(feet[size_t(i)].centre);
             spheres[i] = {{std::max(0.0f, centre.x()), centre.y(), std::max(0.0f, centre.z())},
-                          feet[std::size_t(i)].radius};
+                          feet[size_t(i)].radius};
         }
         static_cast<const hkSampledHeightFieldShape*>(ground.getCollisionShape()->getUserPointer())
             ->TouchSpheres(spheres, count, contacts);
 
-        std::size_t found = 0;
+        size_t found = 0;
         for (int i = 0; i < count; ++i)
         {
             if (contacts[i].distance < reach)
             {
                 const btVector3 normal = ground.getWorldTransform().getBasis() * ToBullet(contacts[i].normal);
-                const btVector3 centre = body.getWorldTransform() * ToBullet(feet[std::size_t(i)].centre);
+                const btVector3 centre = body.getWorldTransform() * ToBullet(feet[size_t(i)].centre);
                 out[found++] = {centre - normal * spheres[i].radius, normal, contacts[i].distance, i};
             }
         }
@@ -179,7 +178,7 @@ private:
             return touches;
         }
         std::swap(touches.front(), *std::ranges::min_element(touches, {}, &Touch::distance));
-        for (std::size_t chosen = 1; chosen < MANIFOLD_CACHE_SIZE; ++chosen)
+        for (size_t chosen = 1; chosen < MANIFOLD_CACHE_SIZE; ++chosen)
         {
             const auto getGap = [&](const Touch& touch) {
                 float gap = BT_LARGE_FLOAT;

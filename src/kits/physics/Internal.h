@@ -45,7 +45,7 @@ struct Convex
 struct ShapeData
 {
     /// The numbers are those of the files.
-    enum Kind : std::uint8_t
+    enum Kind : uint8_t
     {
         Ground,
         Sphere,
@@ -60,7 +60,7 @@ struct ShapeData
     {
         Ref<Shape> shape;
         Pose pose;
-        std::uint32_t filterInfo;
+        uint32_t filterInfo;
     };
 
     struct Piece
@@ -124,7 +124,7 @@ struct BodyData
     SleepQuestion questions[2];           // low frequency, high frequency
     std::optional<float> secondsToTarget; // while its velocities are those of DriveTo
     bool wasAsleep = true, hasLeftWorldBox = false;
-    std::size_t place = 0; // in its world's list
+    size_t place = 0; // in its world's list
     std::vector<hkConstraintInstance*> constraints;
     std::vector<hkCollisionListener*> collisionListeners;
     std::vector<hkEntityListener*> entityListeners;

@@ -9,7 +9,7 @@ namespace PhysKit
 {
 namespace
 {
-constexpr std::size_t Alignment = 16;
+constexpr size_t Alignment = 16;
 
 /// Stands in front of every block.
 struct alignas(Alignment) BlockHeader
@@ -17,19 +17,19 @@ struct alignas(Alignment) BlockHeader
     void (*release)(void*);
 };
 
-void* AllocateFromHeap(std::size_t bytes, std::size_t alignment)
+void* AllocateFromHeap(size_t bytes, size_t alignment)
 {
     return std::aligned_alloc(alignment, (bytes + alignment - 1) / alignment * alignment);
 }
 
-void* (*systemAllocate)(std::size_t, std::size_t) = &AllocateFromHeap;
+void* (*systemAllocate)(size_t, size_t) = &AllocateFromHeap;
 void (*systemRelease)(void*) = &std::free;
 MemoryManager* memoryManager = nullptr;
 std::atomic<bool> isInitialized = false;
 hkError* errorInstance = nullptr;
 thread_local std::pair<void*, int> scratchArea;
 
-void* AllocateBlock(std::size_t bytes)
+void* AllocateBlock(size_t bytes)
 {
     void* start = systemAllocate(sizeof(BlockHeader) + bytes, Alignment);
     return start ? new (start) BlockHeader{systemRelease} + 1 : nullptr;
@@ -45,7 +45,7 @@ void FreeBlock(void* block)
 }
 }
 
-void SetSystemMemory(void* (*allocate)(std::size_t, std::size_t), void (*release)(void*))
+void SetSystemMemory(void* (*allocate)(size_t, size_t), void (*release)(void*))
 {
     systemAllocate = allocate;
     systemRelease = release;
@@ -64,7 +64,7 @@ MemoryManager* MemoryManager::Instance()
 
 void* MemoryManager::Allocate(int bytes, int)
 {
-    return bytes < 0 ? nullptr : AllocateBlock(std::size_t(bytes));
+    return bytes < 0 ? nullptr : AllocateBlock(size_t(bytes));
 }
 
 void MemoryManager::Free(void* block, int, int)
@@ -111,7 +111,7 @@ btTransform ToBullet(const Pose& pose)
 }
 }
 
-void* hkBaseObject::operator new(std::size_t bytes)
+void* hkBaseObject::operator new(size_t bytes)
 {
     void* block = PhysKit::AllocateBlock(bytes);
     return block ? block : throw std::bad_alloc();

@@ -12,8 +12,8 @@ namespace PhysKit
 {
 namespace
 {
-constexpr std::uint32_t PackfileMagic[2] = {0x57E0E057, 0x10C0C010}, PackfileVersion = 1;
-constexpr std::size_t PackfileHeadBytes = 20;
+constexpr uint32_t PackfileMagic[2] = {0x57E0E057, 0x10C0C010}, PackfileVersion = 1;
+constexpr size_t PackfileHeadBytes = 20;
 constexpr const char *BodyClass = "hkRigidBody", *JointClass = "hkConstraint";
 constexpr int MaxCompoundDepth = 4, MaxChildren = 256;
 constexpr float LargestValue = 1e9f; // finite is not enough: squares must be finite too
@@ -36,10 +36,10 @@ void Require(bool holds, const char* reason)
 
 struct FieldWriter
 {
-    void operator()(std::uint8_t value) { out.WriteU8(value); }
-    void operator()(std::uint16_t value) { out.WriteU16(value); }
-    void operator()(std::uint32_t value) { out.WriteU32(value); }
-    void operator()(int value) { out.WriteU32(std::uint32_t(value)); }
+    void operator()(uint8_t value) { out.WriteU8(value); }
+    void operator()(uint16_t value) { out.WriteU16(value); }
+    void operator()(uint32_t value) { out.WriteU32(value); }
+    void operator()(int value) { out.WriteU32(uint32_t(value)); }
     void operator()(float value) { out.WriteFloat(value); }
 
     ByteWriter out;
@@ -47,10 +47,10 @@ struct FieldWriter
 
 struct FieldReader
 {
-    void operator()(std::uint8_t& value) { Require(in.ReadU8(value), "it is cut short"); }
-    void operator()(std::uint16_t& value) { Require(in.ReadU16(value), "it is cut short"); }
-    void operator()(std::uint32_t& value) { Require(in.ReadU32(value), "it is cut short"); }
-    void operator()(int& value) { value = int(Read<std::uint32_t>()); }
+    void operator()(uint8_t& value) { Require(in.ReadU8(value), "it is cut short"); }
+    void operator()(uint16_t& value) { Require(in.ReadU16(value), "it is cut short"); }
+    void operator()(uint32_t& value) { Require(in.ReadU32(value), "it is cut short"); }
+    void operator()(int& value) { value = int(Read<uint32_t>()); }
     void operator()(float& value)
     {
         Require(in.ReadFloat(value), "it is cut short");
@@ -106,10 +106,10 @@ void WriteShape(FieldWriter& out, const Shape* shape)
 {
     Require(shape && !shape->GetData().ground, "no shape to store");
     const ShapeData& data = shape->GetData();
-    out(std::uint8_t(data.kind));
+    out(uint8_t(data.kind));
     if (data.kind == ShapeData::Hull || data.kind == ShapeData::Compound)
     {
-        out(std::uint16_t(data.points.size() + data.children.size()));
+        out(uint16_t(data.points.size() + data.children.size()));
     }
     for (const Math::Vector3f& point : data.points)
     {
@@ -140,7 +140,7 @@ template<class T> Ref<Shape> MakeShape(const auto&... arguments)
 
 Ref<Shape> ReadShape(FieldReader& in, int depth)
 {
-    switch (const std::uint8_t kind = in.Read<std::uint8_t>())
+    switch (const uint8_t kind = in.Read<uint8_t>())
     {
     case ShapeData::Sphere:
         return MakeShape<hkSphereShape>(ReadSize(in));
@@ -158,10 +158,10 @@ Ref<Shape> ReadShape(FieldReader& in, int depth)
     }
     case ShapeData::Hull:
     {
-        const int count = in.Read<std::uint16_t>();
+        const int count = in.Read<uint16_t>();
         Require(count >= HullShape::MinPoints && count <= HullShape::MaxPoints,
                 "a hull has too few or too many points");
-        std::vector<Math::Vector3f> points(static_cast<std::size_t>(count));
+        std::vector<Math::Vector3f> points(static_cast<size_t>(count));
         for (Math::Vector3f& point : points)
         {
             Transfer(in, point);
@@ -170,14 +170,14 @@ Ref<Shape> ReadShape(FieldReader& in, int depth)
     }
     case ShapeData::Compound:
     {
-        const int count = in.Read<std::uint16_t>();
+        const int count = in.Read<uint16_t>();
         Require(depth < MaxCompoundDepth, "compounds lie too deep inside each other");
         Require(count > 0 && count <= MaxChildren, "a compound has too few or too many children");
         const Ref<CompoundShape> compound = Make<CompoundShape>();
         for (int i = 0; i < count; ++i)
         {
             Pose pose;
-            std::uint32_t filterInfo;
+            uint32_t filterInfo;
             TransferAll(in, pose, filterInfo);
             compound->AddChild(ReadShape(in, depth + 1).Get(), pose, filterInfo);
         }
@@ -216,18 +216,18 @@ Ref<hkReferencedObject> ReadJoint(FieldReader& in)
     return Ref<hkReferencedObject>::Adopt(new hkConstraint(setup));
 }
 
-Ref<hkReferencedObject> ReadPackfile(std::span<const std::uint8_t> bytes, std::string_view className)
+Ref<hkReferencedObject> ReadPackfile(std::span<const uint8_t> bytes, std::string_view className)
 {
     FieldReader in{ByteReader(bytes)};
-    Require(in.Read<std::uint32_t>() == PackfileMagic[0] && in.Read<std::uint32_t>() == PackfileMagic[1],
+    Require(in.Read<uint32_t>() == PackfileMagic[0] && in.Read<uint32_t>() == PackfileMagic[1],
             "it is no packfile");
-    Require(in.Read<std::uint32_t>() == PackfileVersion, "its version is unknown");
-    Require(in.Read<std::uint32_t>() == bytes.size(), "its length is wrong");
-    const std::uint32_t checksum = in.Read<std::uint32_t>();
+    Require(in.Read<uint32_t>() == PackfileVersion, "its version is unknown");
+    Require(in.Read<uint32_t>() == bytes.size(), "its length is wrong");
+    const uint32_t checksum = in.Read<uint32_t>();
     Require(checksum == Crc32Update(0, bytes.data() + PackfileHeadBytes, bytes.size() - PackfileHeadBytes),
             "its checksum is wrong");
 
-    ByteVector name(in.Read<std::uint16_t>());
+    ByteVector name(in.Read<uint16_t>());
     Require(in.in.ReadRaw(name), "it is cut short");
     Require(std::ranges::equal(name, className) && (className == BodyClass || className == JointClass),
             "it holds another class");
@@ -266,7 +266,7 @@ bool WritePackfile(const hkReferencedObject* object, hkArrayStreamWriter& stream
     }
     ByteVector contents, head;
     FieldWriter out{ByteWriter(contents)};
-    out(std::uint16_t(std::strlen(className)));
+    out(uint16_t(std::strlen(className)));
     contents.insert(contents.end(), className, className + std::strlen(className));
     try
     {
@@ -285,9 +285,9 @@ bool WritePackfile(const hkReferencedObject* object, hkArrayStreamWriter& stream
     {
         return false;
     }
-    for (const std::uint32_t word : {PackfileMagic[0], PackfileMagic[1], PackfileVersion,
-                                     std::uint32_t(PackfileHeadBytes + contents.size()),
-                                     Crc32Update(0, contents.data(), contents.size())})
+    for (const uint32_t word :
+         {PackfileMagic[0], PackfileMagic[1], PackfileVersion, uint32_t(PackfileHeadBytes + contents.size()),
+          Crc32Update(0, contents.data(), contents.size())})
     {
         ByteWriter(head).WriteU32(word);
     }
@@ -302,7 +302,7 @@ hkReferencedObject* LoadPackfile(void* buffer, int bytes, const char* className)
     {
         Require(buffer && bytes >= 0 && className, "there is nothing to read");
         const Ref<hkReferencedObject> object =
-            ReadPackfile({static_cast<const std::uint8_t*>(buffer), std::size_t(bytes)}, className);
+            ReadPackfile({static_cast<const uint8_t*>(buffer), size_t(bytes)}, className);
         const std::lock_guard lock(LoadedObjects::Get().lock);
         LoadedObjects::Get().objects.emplace(buffer, object);
         return object.Get();

@@ -46,7 +46,7 @@ std::optional<Gap> MeasureGap(const btConvexShape& probe, const btTransform& pla
 }
 
 hkSimpleShapePhantom::hkSimpleShapePhantom(PhysKit::Shape* sphereOrBox, const PhysKit::Pose& pose,
-                                           std::uint32_t filterInfo)
+                                           uint32_t filterInfo)
     : mShape(sphereOrBox), mPose(pose)
 {
     collisionFilterInfo = filterInfo;

@@ -121,7 +121,7 @@ CompoundShape::CompoundShape()
     GetData().kind = ShapeData::Compound;
 }
 
-void CompoundShape::AddChild(Shape* child, const Pose& pose, std::uint32_t collisionFilterInfo)
+void CompoundShape::AddChild(Shape* child, const Pose& pose, uint32_t collisionFilterInfo)
 {
     GetData().children.push_back({child, pose, collisionFilterInfo});
     for (const ShapeData::Piece& piece : child->GetData().pieces)
@@ -130,16 +130,16 @@ void CompoundShape::AddChild(Shape* child, const Pose& pose, std::uint32_t colli
     }
 }
 
-std::uint32_t CompoundShape::GetFilterInfo(int child) const
+uint32_t CompoundShape::GetFilterInfo(int child) const
 {
     const std::vector<ShapeData::Child>& children = GetData().children;
-    return std::size_t(child) < children.size() ? children[std::size_t(child)].filterInfo : 0;
+    return size_t(child) < children.size() ? children[size_t(child)].filterInfo : 0;
 }
 
 Solid::Solid(const BodySetup& setup) : source(setup.shape)
 {
     constexpr Math::Vector3f unset{0, 0, 0};
-    constexpr std::size_t piecesWorthATree = 8;
+    constexpr size_t piecesWorthATree = 8;
     if (!source || source->GetData().pieces.empty())
     {
         own = std::make_unique<btEmptyShape>();

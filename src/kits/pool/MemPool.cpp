@@ -20,9 +20,9 @@
 namespace
 {
 
-constexpr std::size_t MaxBlockSize = std::size_t(1) << 40;
-constexpr std::size_t FirstChunkSize = 4096;
-constexpr std::size_t MaxChunkSize = std::size_t(64) << 20; // chunks stop doubling here
+constexpr size_t MaxBlockSize = size_t(1) << 40;
+constexpr size_t FirstChunkSize = 4096;
+constexpr size_t MaxChunkSize = size_t(64) << 20; // chunks stop doubling here
 
 /// Stands before each block. What runs over the end of the block below hits `previous` first, what runs over
 /// the own start hits `sizeAndSeal`.
@@ -31,14 +31,13 @@ struct Head
     Head* previous;
     Head* next;
     MemPool* pool;
-    std::uint64_t sizeAndSeal; // the seal, 16 bits of pool and address, tells a head from other memory
+    uint64_t sizeAndSeal; // the seal, 16 bits of pool and address, tells a head from other memory
 
-    std::size_t Size() const { return sizeAndSeal & 0xFFFF'FFFF'FFFF; }
-    std::uint64_t Seal() const
+    size_t Size() const { return sizeAndSeal & 0xFFFF'FFFF'FFFF; }
+    uint64_t Seal() const
     {
-        const auto bits =
-            reinterpret_cast<std::uintptr_t>(pool) ^ reinterpret_cast<std::uintptr_t>(this) * 31;
-        return (bits >> 4 ^ bits >> 20) << 48 ^ std::uint64_t(0x5A5A) << 48;
+        const auto bits = reinterpret_cast<uintptr_t>(pool) ^ reinterpret_cast<uintptr_t>(this) * 31;
+        return (bits >> 4 ^ bits >> 20) << 48 ^ uint64_t(0x5A5A) << 48;
     }
     bool IsSealed() const { return pool && sizeAndSeal >> 48 == Seal() >> 48; }
 };
@@ -53,26 +52,27 @@ Head* HeadOf(void* block)
 class Gauge
 {
 public:
-    void Add(std::uint64_t amount)
+    void Add(uint64_t amount)
     {
-        const std::uint64_t now = mNow.fetch_add(amount, std::memory_order_relaxed) + amount;
-        std::uint64_t max = mMax.load(std::memory_order_relaxed);
+        const uint64_t now = mNow.fetch_add(amount, std::memory_order_relaxed) + amount;
+        uint64_t max = mMax.load(std::memory_order_relaxed);
         while (max < now && !mMax.compare_exchange_weak(max, now, std::memory_order_relaxed))
-        {}
+        {
+        }
     }
-    void Subtract(std::uint64_t amount) { mNow.fetch_sub(amount, std::memory_order_relaxed); }
+    void Subtract(uint64_t amount) { mNow.fetch_sub(amount, std::memory_order_relaxed); }
 
-    std::uint32_t Now() const { return Saturate(mNow.load(std::memory_order_relaxed)); }
-    std::uint32_t Max() const { return Saturate(mMax.load(std::memory_order_relaxed)); }
+    uint32_t Now() const { return Saturate(mNow.load(std::memory_order_relaxed)); }
+    uint32_t Max() const { return Saturate(mMax.load(std::memory_order_relaxed)); }
 
 private:
-    static std::uint32_t Saturate(std::uint64_t value)
+    static uint32_t Saturate(uint64_t value)
     {
-        return static_cast<std::uint32_t>(std::min<std::uint64_t>(value, UINT32_MAX));
+        return static_cast<uint32_t>(std::min<uint64_t>(value, UINT32_MAX));
     }
 
-    std::atomic<std::uint64_t> mNow = 0;
-    std::atomic<std::uint64_t> mMax = 0;
+    std::atomic<uint64_t> mNow = 0;
+    std::atomic<uint64_t> mMax = 0;
 };
 
 /// All pools. Never destroyed: static objects use pools in their destructors.
@@ -98,7 +98,7 @@ struct FreeMemory
 struct Chunk
 {
     std::unique_ptr<char, FreeMemory> memory;
-    std::size_t size;
+    size_t size;
 };
 
 }
@@ -106,7 +106,7 @@ struct Chunk
 class MemPool
 {
 public:
-    MemPool(std::string_view name, int type, std::size_t bytes, bool isShared)
+    MemPool(std::string_view name, int type, size_t bytes, bool isShared)
         : mName(name), mIsRegion(type == 1), mIsShared(isShared), mReserve(bytes)
     {}
 
@@ -118,7 +118,7 @@ public:
     const Gauge& Bytes() const { return mBytes; }
     const Gauge& Blocks() const { return mBlocks; }
 
-    void* Alloc(std::size_t bytes)
+    void* Alloc(size_t bytes)
     {
         if (bytes > MaxBlockSize)
         {
@@ -161,8 +161,8 @@ public:
     void Clear()
     {
         const std::lock_guard lock(mMutex);
-        std::uint64_t bytes = 0;
-        std::uint64_t blocks = 0;
+        uint64_t bytes = 0;
+        uint64_t blocks = 0;
         for (Head* head = mFirst; head;)
         {
             Head* const next = head->next;
@@ -201,14 +201,14 @@ public:
     }
 
 private:
-    void* Carve(std::size_t bytes)
+    void* Carve(size_t bytes)
     {
-        bytes = (bytes + 15) & ~std::size_t(15);
+        bytes = (bytes + 15) & ~size_t(15);
         if (mChunks.empty() || mChunks.back().size - mChunkUsed < bytes)
         {
-            const std::size_t next = mChunks.empty() ? std::max(mReserve, FirstChunkSize)
-                                                     : std::min(mChunks.back().size * 2, MaxChunkSize);
-            const std::size_t size = std::max({next, mChunks.empty() ? 0 : mChunks.back().size, bytes});
+            const size_t next = mChunks.empty() ? std::max(mReserve, FirstChunkSize)
+                                                : std::min(mChunks.back().size * 2, MaxChunkSize);
+            const size_t size = std::max({next, mChunks.empty() ? 0 : mChunks.back().size, bytes});
             char* const memory = static_cast<char*>(std::malloc(size));
             if (!memory)
             {
@@ -221,7 +221,7 @@ private:
         return mChunks.back().memory.get() + mChunkUsed - bytes;
     }
 
-    void Count(std::size_t bytes)
+    void Count(size_t bytes)
     {
         mBytes.Add(bytes);
         mBlocks.Add(1);
@@ -229,7 +229,7 @@ private:
         TheRegistry().blocks.Add(1);
     }
 
-    void Uncount(std::uint64_t bytes, std::uint64_t blocks)
+    void Uncount(uint64_t bytes, uint64_t blocks)
     {
         mBytes.Subtract(bytes);
         mBlocks.Subtract(blocks);
@@ -240,12 +240,12 @@ private:
     const std::string mName;
     const bool mIsRegion;
     const bool mIsShared;
-    const std::size_t mReserve;
+    const size_t mReserve;
 
     std::mutex mMutex;
     Head* mFirst = nullptr;
     std::vector<Chunk> mChunks;
-    std::size_t mChunkUsed = 0; // of the last chunk
+    size_t mChunkUsed = 0; // of the last chunk
     Gauge mBytes;
     Gauge mBlocks;
 };
@@ -267,7 +267,7 @@ bool WriteFile(const std::string& path, const std::string& text)
 
 }
 
-MemPoolHandle MemPoolCreate(std::string_view name, int type, std::size_t bytes, bool)
+MemPoolHandle MemPoolCreate(std::string_view name, int type, size_t bytes, bool)
 {
     Registry& registry = TheRegistry();
     const std::lock_guard lock(registry.mutex);
@@ -293,7 +293,7 @@ void MemPoolClear(MemPoolHandle pool)
     pool->Clear();
 }
 
-void* MemPoolAlloc(MemPoolHandle pool, std::size_t bytes)
+void* MemPoolAlloc(MemPoolHandle pool, size_t bytes)
 {
     return pool->Alloc(bytes);
 }
@@ -332,7 +332,7 @@ MemPoolHandle MemPoolDefault()
     return pool;
 }
 
-MemPoolHandle MemPoolShared(std::string_view name, int type, std::size_t bytes, bool)
+MemPoolHandle MemPoolShared(std::string_view name, int type, size_t bytes, bool)
 {
     Registry& registry = TheRegistry();
     const std::lock_guard lock(registry.mutex);
@@ -346,7 +346,7 @@ MemPoolHandle MemPoolShared(std::string_view name, int type, std::size_t bytes, 
     return registry.pools.emplace_back(new MemPool(name, type, bytes, true));
 }
 
-MemoryPoolObj::MemoryPoolObj(std::string_view name, int type, std::size_t bytes, bool flag)
+MemoryPoolObj::MemoryPoolObj(std::string_view name, int type, size_t bytes, bool flag)
     : mPool(MemPoolCreate(name, type, bytes, flag))
 {}
 
@@ -355,7 +355,7 @@ MemoryPoolObj::~MemoryPoolObj()
     MemPoolDestroy(mPool);
 }
 
-void* MemoryPoolObj::Allocate(std::size_t bytes)
+void* MemoryPoolObj::Allocate(size_t bytes)
 {
     return MemPoolAlloc(mPool, bytes);
 }
@@ -397,7 +397,7 @@ const char* MemPoolName(MemPoolHandle pool)
     return pool->Name().c_str();
 }
 
-void MemPoolSize(MemPoolHandle pool, std::uint32_t& inUse, std::uint32_t& max)
+void MemPoolSize(MemPoolHandle pool, uint32_t& inUse, uint32_t& max)
 {
     inUse = pool->Bytes().Now();
     max = pool->Bytes().Max();

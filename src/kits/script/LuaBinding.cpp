@@ -6,13 +6,15 @@ namespace LuaBinding
 {
 namespace
 {
-constexpr std::size_t MaxErrorText = 1024; // bytes, with the ending zero
+constexpr size_t MaxErrorText = 1024; // bytes, with the ending zero
 constexpr double Epsilon = 2.220446049250313e-16;
 
 bool PopWhole(lua_State* L, int index, double lowest, double highest, double& out)
 {
     if (!lua_isnumber(L, index))
+    {
         return false;
+    }
     double value = lua_tonumber(L, index);
     out = std::trunc(value);
     return out >= lowest && out <= highest && std::fabs(value - out) <= Epsilon;
@@ -26,7 +28,9 @@ int CallObject(lua_State* L)
         L,
         [](lua_State* L, void* object) {
             if (!object)
+            {
                 RaiseError("this function is no longer there");
+            }
             return static_cast<ObjInternalBase*>(object)->Call(L);
         },
         *self);
@@ -44,7 +48,9 @@ void EnterFunction(LuaConfig::Data& data, lua_State* L, const char* name)
 {
     data.SetGlobalFromStack(L, name);
     if (LuaConfig::TextHook hook = data.onRegister)
+    {
         hook(name);
+    }
 }
 
 /// Removes the global if it is the function with this upvalue.
@@ -56,11 +62,15 @@ void RemoveFunction(LuaConfig::Data& data, const char* name, const void* upvalue
     lua_pushstring(L, name);
     lua_rawget(L, LUA_GLOBALSINDEX);
     if (!lua_iscfunction(L, -1) || !lua_getupvalue(L, -1, 1) || lua_touserdata(L, -1) != upvalue)
+    {
         return;
+    }
     lua_pushnil(L);
     data.SetGlobalFromStack(L, name);
     if (LuaConfig::TextHook hook = data.onClear)
+    {
         hook(name);
+    }
 }
 }
 
@@ -95,7 +105,9 @@ ObjInternalBase::~ObjInternalBase()
 {
     auto state = mState.lock();
     if (!state)
+    {
         return;
+    }
     LuaConfig::Data& data = state->config->GetData();
     RemoveFunction(data, mName.c_str(), mSelf);
     *mSelf = nullptr;
@@ -106,7 +118,9 @@ bool ParmTraits<int>::Pop(int& out, lua_State* L, int index)
 {
     double value;
     if (!PopWhole(L, index, std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), value))
+    {
         return false;
+    }
     out = int(value);
     return true;
 }
@@ -114,8 +128,10 @@ bool ParmTraits<int>::Pop(int& out, lua_State* L, int index)
 bool ParmTraits<unsigned>::Pop(unsigned& out, lua_State* L, int index)
 {
     double value;
-    if (!PopWhole(L, index, 0, std::numeric_limits<std::uint32_t>::max(), value))
+    if (!PopWhole(L, index, 0, std::numeric_limits<uint32_t>::max(), value))
+    {
         return false;
+    }
     out = unsigned(value);
     return true;
 }
@@ -124,7 +140,9 @@ bool ParmTraits<unsigned long>::Pop(unsigned long& out, lua_State* L, int index)
 {
     unsigned value;
     if (!ParmTraits<unsigned>::Pop(value, L, index))
+    {
         return false;
+    }
     out = value;
     return true;
 }
@@ -132,7 +150,9 @@ bool ParmTraits<unsigned long>::Pop(unsigned long& out, lua_State* L, int index)
 bool ParmTraits<float>::Pop(float& out, lua_State* L, int index)
 {
     if (!lua_isnumber(L, index))
+    {
         return false;
+    }
     out = float(lua_tonumber(L, index));
     return true;
 }
@@ -140,18 +160,26 @@ bool ParmTraits<float>::Pop(float& out, lua_State* L, int index)
 bool ParmTraits<bool>::Pop(bool& out, lua_State* L, int index)
 {
     if (lua_isboolean(L, index))
+    {
         out = lua_toboolean(L, index) != 0;
+    }
     else if (lua_type(L, index) == LUA_TNUMBER)
+    {
         out = lua_tonumber(L, index) != 0;
+    }
     else
+    {
         return false;
+    }
     return true;
 }
 
 bool ParmTraits<const char*>::Pop(const char*& out, lua_State* L, int index)
 {
     if (!lua_isstring(L, index))
+    {
         return false;
+    }
     out = lua_tostring(L, index);
     return true;
 }
@@ -199,7 +227,9 @@ int GetStackHeight(lua_State* L)
 void CheckStackHeight(lua_State* L, int expected)
 {
     if (lua_gettop(L) != expected)
+    {
         RaiseError("Invalid Stack");
+    }
 }
 
 void RaiseInvalidParameter(lua_State* L, int index, const char* expected, const char* functionName)
@@ -208,7 +238,7 @@ void RaiseInvalidParameter(lua_State* L, int index, const char* expected, const 
                lua_typename(L, lua_type(L, index)), functionName);
 }
 
-void StaticBind(LuaConfig& state, const StaticBound* functions, std::size_t count)
+void StaticBind(LuaConfig& state, const StaticBound* functions, size_t count)
 {
     lua_State* L = state.GetData().GetStack();
     lua_checkstack(L, 4);
@@ -220,9 +250,11 @@ void StaticBind(LuaConfig& state, const StaticBound* functions, std::size_t coun
     }
 }
 
-void StaticClear(LuaConfig& state, const StaticBound* functions, std::size_t count)
+void StaticClear(LuaConfig& state, const StaticBound* functions, size_t count)
 {
     for (const StaticBound& bound : std::span(functions, count))
+    {
         RemoveFunction(state.GetData(), bound.name, reinterpret_cast<void*>(bound.function));
+    }
 }
 }

@@ -8,19 +8,23 @@
 
 namespace
 {
-constexpr std::size_t MaxTables = 100;         // inside each other; readers call themselves for each
+constexpr size_t MaxTables = 100;              // inside each other; readers call themselves for each
 constexpr const char* PrintFunction = "print"; // in the registry, whatever scripts do to the global
 
 /// What grows inside one of Lua's own functions can't be stopped otherwise. Only large blocks are refused:
 /// our own code asks for small ones outside of protected calls.
-bool MayGrow(LuaConfig::Data& data, std::size_t size)
+bool MayGrow(LuaConfig::Data& data, size_t size)
 {
-    constexpr std::size_t largeBlock = 64u << 10, largestBlock = 16u << 20, mostMemory = 256u << 20;
+    constexpr size_t largeBlock = 64u << 10, largestBlock = 16u << 20, mostMemory = 256u << 20;
     if (!data.limited || data.running == 0 || size <= largeBlock)
+    {
         return true;
+    }
     const bool isTooLarge = size > largestBlock || data.memory + size > mostMemory;
     if (!isTooLarge && luaWork.steps <= data.stepsLeft)
+    {
         return true;
+    }
     data.exhausted = true;
     if (data.end.empty())
     {
@@ -30,7 +34,7 @@ bool MayGrow(LuaConfig::Data& data, std::size_t size)
     return false;
 }
 
-void* Allocate(void* user, void* old, std::size_t oldSize, std::size_t size)
+void* Allocate(void* user, void* old, size_t oldSize, size_t size)
 {
     auto& data = *static_cast<LuaConfig::Data*>(user);
     if (size == 0)
@@ -40,11 +44,15 @@ void* Allocate(void* user, void* old, std::size_t oldSize, std::size_t size)
         return nullptr;
     }
     if (size > oldSize && !MayGrow(data, size))
+    {
         return nullptr;
+    }
     ++luaWork.blocks;
     void* block = std::realloc(old, size);
     if (block)
+    {
         data.memory += size - oldSize;
+    }
     return block;
 }
 
@@ -57,8 +65,8 @@ int Panic(lua_State* L)
 /// To say what could not be done, Lua looks through the function.
 void CountError(const LuaConfig::Data& data)
 {
-    constexpr std::size_t bytesForStep = 8;
-    luaWork.steps += std::int64_t(data.longestCode / bytesForStep);
+    constexpr size_t bytesForStep = 8;
+    luaWork.steps += int64_t(data.longestCode / bytesForStep);
 }
 
 /// A script that has used up its allowance can't be stopped by an error that its own code may catch: then
@@ -69,9 +77,13 @@ int FinishProtected(lua_State* L, int status, const LuaCallMark& mark)
     mark.Restore(data, status != 0);
     data.isYielding = false;
     if (status != 0)
+    {
         CountError(data);
+    }
     if (data.exhausted)
+    {
         return lua_error(L);
+    }
     lua_pushboolean(L, status == 0);
     lua_insert(L, 1);
     return lua_gettop(L);
@@ -91,7 +103,9 @@ int HandleUnlessInHook(lua_State* L)
     CountError(*LuaConfig::Data::Of(L)); // a handler that fails is called for that, too, two hundred times
     CountCall(L);
     if (LuaConfig::Data::Of(L)->exhausted || LuaConfig::Data::Of(L)->isYielding)
+    {
         return 1;
+    }
     lua_pushvalue(L, lua_upvalueindex(1));
     lua_insert(L, 1);
     lua_call(L, 1, 1);
@@ -119,42 +133,56 @@ int ResumeCoroutine(lua_State* L)
     bool failed = !lua_toboolean(L, 1);
     mark.Restore(*LuaConfig::Data::Of(L), failed);
     if (failed)
+    {
         CountError(*LuaConfig::Data::Of(L));
+    }
     if (LuaConfig::Data::Of(L)->exhausted)
+    {
         return lua_error(L); // the coroutine's own
+    }
     return lua_gettop(L);
 }
 
 int PrintValues(lua_State* L)
 {
-    constexpr std::int64_t stepsForLine = 1000;
+    constexpr int64_t stepsForLine = 1000;
     luax_spend(stepsForLine);
     CountCall(L);
     int count = lua_gettop(L);
     if (count == 0)
+    {
         lua_pushliteral(L, "");
+    }
     luaL_checkstack(L, 2 * count + 4, "too many values to print");
     for (int i = 1; i <= count; ++i)
     {
         if (i > 1)
+        {
             lua_pushliteral(L, "\t");
+        }
         lua_pushvalue(L, lua_upvalueindex(1)); // tostring
         lua_pushvalue(L, i);
         lua_call(L, 1, 1);
         if (!lua_isstring(L, -1))
+        {
             return luaL_error(L, "'tostring' must return a string to 'print'");
+        }
     }
     lua_concat(L, std::max(1, lua_gettop(L) - count));
     return RunForLua(
         L,
         [](lua_State* L, void*) {
-            constexpr std::size_t maxLines = 10'000, maxLetters = 1000; // of a map's script
+            constexpr size_t maxLines = 10'000, maxLetters = 1000; // of a map's script
             LuaConfig::Data& data = *LuaConfig::Data::Of(L);
             const std::string text = lua_tostring(L, -1);
             if (!data.confined)
+            {
                 data.Print(text.c_str());
+            }
             else if (data.printedLines++ < maxLines)
+            {
                 data.Print(text.substr(0, maxLetters).c_str());
+            }
             return 0;
         },
         nullptr);
@@ -170,13 +198,15 @@ bool Compile(lua_State* L, std::string_view code, const char* chunkName)
     const bool isGood = luaL_loadbuffer(L, code.data(), code.size(), chunkName) == 0;
     --data.running;
     if (data.exhausted && data.end.empty())
+    {
         data.end = lua_tostring(L, -1);
+    }
     return isGood;
 }
 
 int LoadText(lua_State* L)
 {
-    std::size_t size;
+    size_t size;
     const char* code = luaL_checklstring(L, 1, &size);
     const char* chunkName = luaL_optstring(L, 2, code);
     if (size > 0 && code[0] == LUA_SIGNATURE[0])
@@ -186,9 +216,13 @@ int LoadText(lua_State* L)
         return 2;
     }
     if (Compile(L, {code, size}, chunkName))
+    {
         return 1;
+    }
     if (LuaConfig::Data::Of(L)->exhausted)
+    {
         return lua_error(L);
+    }
     lua_pushnil(L);
     lua_insert(L, -2);
     return 2;
@@ -198,15 +232,19 @@ int LoadText(lua_State* L)
 int Unpack(lua_State* L)
 {
     luaL_checktype(L, 1, LUA_TTABLE);
-    const std::int64_t first = luaL_optint(L, 2, 1),
-                       last = lua_isnoneornil(L, 3) ? std::int64_t(lua_objlen(L, 1)) : luaL_checkint(L, 3);
-    const std::int64_t count = std::max<std::int64_t>(last - first + 1, 0);
+    const int64_t first = luaL_optint(L, 2, 1),
+                  last = lua_isnoneornil(L, 3) ? int64_t(lua_objlen(L, 1)) : luaL_checkint(L, 3);
+    const int64_t count = std::max<int64_t>(last - first + 1, 0);
     if (count > std::numeric_limits<int>::max() || !lua_checkstack(L, int(count)))
+    {
         return luaL_error(L, "too many results to unpack");
-    constexpr std::int64_t valuesForStep = 4;
+    }
+    constexpr int64_t valuesForStep = 4;
     luax_spend(count / valuesForStep);
-    for (std::int64_t i = first; i <= last; ++i)
+    for (int64_t i = first; i <= last; ++i)
+    {
         lua_rawgeti(L, 1, int(i));
+    }
     return int(count);
 }
 
@@ -215,7 +253,9 @@ int CollectGarbage(lua_State* L)
 {
     const LuaConfig::Data& data = *LuaConfig::Data::Of(L);
     if (!data.limited)
+    {
         return lua_tocfunction(L, lua_upvalueindex(1))(L);
+    }
     lua_pushinteger(L, 0);
     return 1;
 }
@@ -230,12 +270,16 @@ bool IsRunning(lua_State* L)
 int ToListKey(std::string_view name)
 {
     if (name.empty() || name.size() > 10 || name[0] == '0')
+    {
         return 0;
-    std::int64_t value = 0;
+    }
+    int64_t value = 0;
     for (char c : name)
     {
         if (c < '0' || c > '9')
+        {
             return 0;
+        }
         value = value * 10 + (c - '0');
     }
     return value <= std::numeric_limits<int>::max() ? int(value) : 0;
@@ -248,7 +292,9 @@ void PushField(lua_State* L, std::string_view name)
     {
         lua_rawgeti(L, -1, key);
         if (!lua_isnil(L, -1))
+        {
             return;
+        }
         lua_pop(L, 1);
     }
     lua_pushlstring(L, name.data(), name.size());
@@ -302,8 +348,10 @@ LuaConfig::Kind KindOf(lua_State* L, int index)
 bool ReadString(lua_State* L, std::string& out)
 {
     if (lua_type(L, -1) != LUA_TSTRING)
+    {
         return false;
-    std::size_t size;
+    }
+    size_t size;
     const char* text = lua_tolstring(L, -1, &size);
     out.assign(text, size);
     return true;
@@ -320,7 +368,9 @@ public:
         data.PushCurrentTable(L);
         PushField(L, name);
         if (data.notes)
+        {
             data.notes->Ask(L, name, wanted);
+        }
     }
 
     lua_State* const L;
@@ -349,9 +399,13 @@ void LuaStateAlive::Release(int reference)
 void LuaKey::Push(lua_State* L) const
 {
     if (isNumber)
+    {
         lua_pushnumber(L, number);
+    }
     else
+    {
         lua_pushlstring(L, text.data(), text.size());
+    }
 }
 
 std::vector<LuaKey> CollectKeys(lua_State* L, int table)
@@ -368,7 +422,7 @@ std::vector<LuaKey> CollectKeys(lua_State* L, int table)
         }
         else if (lua_type(L, -2) == LUA_TSTRING)
         {
-            std::size_t size;
+            size_t size;
             const char* text = lua_tolstring(L, -2, &size);
             texts.push_back({false, 0, std::string(text, size)});
         }
@@ -383,7 +437,7 @@ std::vector<LuaKey> CollectKeys(lua_State* L, int table)
 
 namespace
 {
-constexpr std::size_t MaxErrorText = 1024; // bytes, with the ending zero
+constexpr size_t MaxErrorText = 1024; // bytes, with the ending zero
 
 /// -1 and the text when an exception came.
 int Try(lua_State* L, int (*function)(lua_State*, void*), void* argument, char* text)
@@ -415,7 +469,9 @@ int RunForLua(lua_State* L, int (*function)(lua_State*, void*), void* argument)
     char text[MaxErrorText];
     int results = Try(L, function, argument, text);
     if (results >= 0)
+    {
         return results;
+    }
     lua_settop(L, 0);
     luaL_where(L, 1);
     lua_pushstring(L, text);
@@ -431,7 +487,9 @@ void LuaCallMark::Restore(LuaConfig::Data& data, bool failed) const
 {
     context = before;
     if (failed)
+    {
         data.LeaveTables(tables);
+    }
 }
 
 LuaConfig::Data::Data(LuaConfig& config, std::string_view name) : config(config), name(name)
@@ -448,7 +506,9 @@ void LuaConfig::Data::Open()
 {
     L = lua_newstate(Allocate, this);
     if (!L)
+    {
         dbFatalfAux("SCRIPT -- no memory for a Lua state");
+    }
     lua_atpanic(L, Panic);
     alive = std::make_shared<LuaStateAlive>();
     alive->config = &config;
@@ -483,7 +543,9 @@ void LuaConfig::Data::Open()
     lua_setfield(L, -2, "resume");
 
     for (const LuaKey& key : CollectKeys(L, LUA_GLOBALSINDEX))
+    {
         ownGlobals.insert(key.text);
+    }
     RestoreStack();
 }
 
@@ -511,26 +573,36 @@ LuaConfig::Data* LuaConfig::Data::Of(lua_State* L)
 void LuaConfig::Data::PushCurrentTable(lua_State* on) const
 {
     if (tables.empty())
+    {
         lua_pushvalue(on, LUA_GLOBALSINDEX);
+    }
     else
+    {
         lua_rawgeti(on, LUA_REGISTRYINDEX, tables.back());
+    }
 }
 
-void LuaConfig::Data::LeaveTables(std::size_t depth)
+void LuaConfig::Data::LeaveTables(size_t depth)
 {
     for (; tables.size() > depth; tables.pop_back())
+    {
         luaL_unref(L, LUA_REGISTRYINDEX, tables.back());
+    }
 }
 
 void LuaConfig::Data::RestoreStack()
 {
     if (IsRunning(L))
+    {
         return;
+    }
     lua_settop(L, 0);
     lua_checkstack(L, int(tables.size()) + LUA_MINSTACK);
     lua_pushvalue(L, LUA_GLOBALSINDEX);
     for (int table : tables)
+    {
         lua_rawgeti(L, LUA_REGISTRYINDEX, table);
+    }
 }
 
 void LuaConfig::Data::SetGlobalFromStack(lua_State* on, const char* global)
@@ -543,30 +615,40 @@ void LuaConfig::Data::SetGlobalFromStack(lua_State* on, const char* global)
 void LuaConfig::Data::Print(const char* text) const
 {
     if (TextHook hook = onPrint)
+    {
         hook(text);
+    }
     else
+    {
         dbTimeStampedTracefAux("SCRIPT -- %s", text);
+    }
 }
 
 void LuaConfig::Data::Alert(const char* text) const
 {
     if (traceAlerts || (!onAlert && !onPrint))
+    {
         dbTimeStampedTracefAux("SCRIPT -- %s", text);
+    }
     if (TextHook hook = onAlert ? onAlert : onPrint)
+    {
         hook(text);
+    }
 }
 
 std::string LuaConfig::Data::GetError(lua_State* on) const
 {
     if (exhausted && !end.empty())
+    {
         return end;
+    }
     const char* text = lua_tostring(on, -1);
     return text ? text : Fault::Format("(the error is a %s)", luaL_typename(on, -1));
 }
 
 bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)
 {
-    constexpr std::int64_t stepsForCall = 100;
+    constexpr int64_t stepsForCall = 100;
     int base = lua_gettop(on) - nargs - 1;
     LuaCallMark mark(*this);
     ++running;
@@ -588,13 +670,17 @@ bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)
     {
         lua_settop(on, base);
         if (!fatal)
+        {
             Alert(error.c_str());
+        }
     }
     if (running == 0)
     {
         CollectReleased();
         if (fatal)
+        {
             std::rethrow_exception(std::exchange(fatal, nullptr));
+        }
     }
     return status == 0;
 }
@@ -602,7 +688,9 @@ bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)
 bool LuaConfig::Data::Run(std::string_view code, const std::string& chunkName)
 {
     if (code.starts_with("\xEF\xBB\xBF"))
+    {
         code.remove_prefix(3);
+    }
     if (code.starts_with(LUA_SIGNATURE[0]))
     {
         std::string_view file = chunkName.starts_with('@') ? std::string_view(chunkName).substr(1) : name;
@@ -635,10 +723,14 @@ bool LuaConfig::Data::RunExpression(std::string_view code)
         return Run(code, "=console");
     }
     if (!Call(on, 0, LUA_MULTRET))
+    {
         return false;
+    }
     int count = lua_gettop(on) - base;
     if (count == 0)
+    {
         return true;
+    }
     lua_checkstack(on, LUA_MINSTACK);
     lua_getfield(on, LUA_REGISTRYINDEX, PrintFunction);
     lua_insert(on, base + 1);
@@ -653,7 +745,9 @@ void LuaConfig::Data::CollectReleased()
         references.swap(alive->released);
     }
     for (int reference : references)
+    {
         luaL_unref(L, LUA_REGISTRYINDEX, reference);
+    }
 }
 
 LuaConfig::LuaConfig(std::string_view name, bool) : mData(std::make_unique<Data>(*this, name)) {}
@@ -661,7 +755,9 @@ LuaConfig::LuaConfig(std::string_view name, bool) : mData(std::make_unique<Data>
 LuaConfig::~LuaConfig()
 {
     while (!mData->libraries.empty())
+    {
         DeRegisterLibrary(std::string(mData->libraries.back().first));
+    }
 }
 
 const std::string& LuaConfig::GetName() const
@@ -682,7 +778,9 @@ void LuaConfig::Clear()
         return;
     }
     while (!mData->libraries.empty())
+    {
         DeRegisterLibrary(std::string(mData->libraries.back().first));
+    }
     mData->Close();
     mData->Open();
 }
@@ -701,7 +799,9 @@ bool LuaConfig::Data::EnterTable(std::string_view table)
     PushCurrentTable(on);
     PushField(on, table);
     if (notes)
+    {
         notes->Ask(on, table, Table);
+    }
     if (lua_isnil(on, -1))
     {
         lua_pop(on, 1);
@@ -712,9 +812,13 @@ bool LuaConfig::Data::EnterTable(std::string_view table)
         lua_pop(on, 1);
     }
     if (!lua_istable(on, -1))
+    {
         return false;
+    }
     if (notes)
+    {
         notes->tables[lua_topointer(on, -1)];
+    }
     tables.push_back(luaL_ref(on, LUA_REGISTRYINDEX));
     return true;
 }
@@ -722,16 +826,22 @@ bool LuaConfig::Data::EnterTable(std::string_view table)
 bool LuaConfig::PushTable(std::string_view name)
 {
     if (mData->tables.size() >= MaxTables || !mData->EnterTable(name))
+    {
         return false;
+    }
     if (!IsRunning(mData->L) && lua_checkstack(mData->L, LUA_MINSTACK))
+    {
         mData->PushCurrentTable(mData->L);
+    }
     return true;
 }
 
 void LuaConfig::PopTable()
 {
     if (mData->tables.empty())
+    {
         return;
+    }
     lua_State* L = mData->L;
     if (!IsRunning(L))
     {
@@ -760,11 +870,13 @@ bool LuaConfig::GetString(std::string_view name, std::string& out) const
     return ReadString(field.L, out);
 }
 
-bool LuaConfig::GetString(std::string_view name, char* out, std::size_t size) const
+bool LuaConfig::GetString(std::string_view name, char* out, size_t size) const
 {
     std::string text;
     if (!GetString(name, text))
+    {
         return false;
+    }
     Fault::FormatTo(out, size, "%s", text);
     return true;
 }
@@ -773,7 +885,9 @@ bool LuaConfig::GetNumber(std::string_view name, double& out) const
 {
     Field field(*mData, name, Number);
     if (lua_type(field.L, -1) != LUA_TNUMBER)
+    {
         return false;
+    }
     out = lua_tonumber(field.L, -1);
     return true;
 }
@@ -813,15 +927,19 @@ struct LuaWalk
     ~LuaWalk()
     {
         if (auto alive = state.lock())
+        {
             alive->Release(table);
+        }
     }
 
     /// Shows the value on top of the Lua stack.
-    template<class Use> auto With(std::size_t at, Use use) const -> decltype(use(nullptr))
+    template<class Use> auto With(size_t at, Use use) const -> decltype(use(nullptr))
     {
         auto alive = state.lock();
         if (!alive || at >= keys.size())
+        {
             return {};
+        }
         lua_State* L = alive->config->GetData().GetStack();
         LuaStackGuard guard(L);
         lua_checkstack(L, 4);
@@ -871,15 +989,18 @@ bool LuaConfig::Iterator::GetBoolean(bool& out) const
 LuaConfig::Iterator& LuaConfig::Iterator::operator++()
 {
     do
+    {
         ++mAt;
-    while (!IsAtEnd() && GetType() == Nil); // removed meanwhile
+    } while (!IsAtEnd() && GetType() == Nil); // removed meanwhile
     return *this;
 }
 
 bool LuaConfig::Iterator::operator==(const Iterator& other) const
 {
     if (IsAtEnd() || other.IsAtEnd())
+    {
         return IsAtEnd() == other.IsAtEnd();
+    }
     return mWalk == other.mWalk && mAt == other.mAt;
 }
 
@@ -890,7 +1011,9 @@ LuaConfig::Iterator LuaConfig::IterateBegin() const
     lua_checkstack(L, 8);
     mData->PushCurrentTable(L);
     if (mData->notes)
+    {
         mData->notes->tables[lua_topointer(L, -1)].isWalked = true;
+    }
     Iterator begin;
     begin.mWalk = std::make_shared<LuaWalk>();
     begin.mWalk->keys = CollectKeys(L, -1);
@@ -906,11 +1029,13 @@ LuaConfig::Iterator LuaConfig::IterateEnd() const
 
 bool LuaConfig::RunString(std::string_view code, bool console)
 {
-    std::size_t depth = mData->tables.size();
+    size_t depth = mData->tables.size();
     bool ran =
         console ? mData->RunExpression(code) : mData->Run(code, std::string(code.substr(0, code.find('\n'))));
     if (mData->tables.size() != depth) // a bound function entered a table for good
+    {
         mData->RestoreStack();
+    }
     return ran;
 }
 
@@ -943,7 +1068,9 @@ struct LuaRefSlot
     ~LuaRefSlot()
     {
         if (auto alive = state.lock())
+        {
             alive->Release(function);
+        }
     }
 };
 
@@ -959,7 +1086,9 @@ LuaConfig::RefFunction LuaConfig::CreateRefFunction(lua_State* L, int index)
     RefFunction reference;
     Data* data = Data::Of(L);
     if (!data || !lua_isfunction(L, index))
+    {
         return reference;
+    }
     lua_pushvalue(L, index);
     reference.mSlot = std::make_shared<LuaRefSlot>();
     reference.mSlot->function = luaL_ref(L, LUA_REGISTRYINDEX);
@@ -982,7 +1111,9 @@ void LuaStackGuard::Restore()
 void luax_vprint(lua_State* L, std::string_view format, Fault::Args args)
 {
     if (LuaConfig::Data* data = LuaConfig::Data::Of(L))
+    {
         data->Print(Fault::VFormat(format, args).c_str());
+    }
 }
 
 void luax_getref(lua_State* L, const LuaConfig::RefBase& reference)
@@ -990,9 +1121,13 @@ void luax_getref(lua_State* L, const LuaConfig::RefBase& reference)
     LuaConfig::Data* data = LuaConfig::Data::Of(L);
     auto state = reference.mSlot ? reference.mSlot->state.lock() : nullptr;
     if (data && state && state == data->alive)
+    {
         lua_rawgeti(L, LUA_REGISTRYINDEX, reference.mSlot->function);
+    }
     else
+    {
         lua_pushnil(L);
+    }
 }
 
 bool luax_callalert(lua_State* L, int nargs, int nresults)

@@ -11,12 +11,18 @@ template<class T> bool GetLimited(const LuaConfig& config, std::string_view key,
 {
     double value;
     if (!config.GetNumber(key, value))
+    {
         return false;
+    }
     double lowest = double(std::numeric_limits<T>::lowest()), highest = double(std::numeric_limits<T>::max());
     if constexpr (std::is_floating_point_v<T>)
+    {
         out = std::isfinite(value) ? T(std::clamp(value, lowest, highest)) : T(value);
+    }
     else
+    {
         out = std::isnan(value) ? 0 : T(std::clamp(value, lowest, highest));
+    }
     return true;
 }
 }
@@ -25,27 +31,29 @@ bool LCGetBool(const LuaConfig& config, std::string_view key, bool& out)
 {
     const bool value = config.GetBoolean(key, false);
     if (value != config.GetBoolean(key, true)) // absent
+    {
         return false;
+    }
     out = value;
     return true;
 }
 
-bool LCGetInt(const LuaConfig& config, std::string_view key, std::int32_t& out)
+bool LCGetInt(const LuaConfig& config, std::string_view key, int32_t& out)
 {
     return GetLimited(config, key, out);
 }
 
-bool LCGetLong(const LuaConfig& config, std::string_view key, std::int32_t& out)
+bool LCGetLong(const LuaConfig& config, std::string_view key, int32_t& out)
 {
     return GetLimited(config, key, out);
 }
 
-bool LCGetULong(const LuaConfig& config, std::string_view key, std::uint32_t& out)
+bool LCGetULong(const LuaConfig& config, std::string_view key, uint32_t& out)
 {
     return GetLimited(config, key, out);
 }
 
-bool LCGetULongBigNumberSafe(const LuaConfig& config, std::string_view key, std::uint32_t& out)
+bool LCGetULongBigNumberSafe(const LuaConfig& config, std::string_view key, uint32_t& out)
 {
     return GetLimited(config, key, out);
 }
@@ -60,7 +68,7 @@ bool LCGetString(const LuaConfig& config, std::string_view key, std::string& out
     return config.GetString(key, out);
 }
 
-bool LCGetString(const LuaConfig& config, std::string_view key, char* out, std::size_t size)
+bool LCGetString(const LuaConfig& config, std::string_view key, char* out, size_t size)
 {
     return config.GetString(key, out, size);
 }
@@ -69,16 +77,20 @@ bool LCGetWString(const LuaConfig& config, std::string_view key, std::u16string&
 {
     std::string text;
     if (!config.GetString(key, text))
+    {
         return false;
+    }
     out = Fault::ToWide(text);
     return true;
 }
 
-bool LCGetWString(const LuaConfig& config, std::string_view key, char16_t* out, std::size_t size)
+bool LCGetWString(const LuaConfig& config, std::string_view key, char16_t* out, size_t size)
 {
     std::string text;
     if (!config.GetString(key, text))
+    {
         return false;
+    }
     Fault::ToWide(text, out, size);
     return true;
 }
@@ -87,19 +99,19 @@ void LCSetBool(LuaConfig& config, std::string_view key, bool value)
 {
     config.SetBoolean(key, value);
 }
-void LCSetInt(LuaConfig& config, std::string_view key, std::int32_t value)
+void LCSetInt(LuaConfig& config, std::string_view key, int32_t value)
 {
     config.SetNumber(key, value);
 }
-void LCSetLong(LuaConfig& config, std::string_view key, std::int32_t value)
+void LCSetLong(LuaConfig& config, std::string_view key, int32_t value)
 {
     config.SetNumber(key, value);
 }
-void LCSetULong(LuaConfig& config, std::string_view key, std::uint32_t value)
+void LCSetULong(LuaConfig& config, std::string_view key, uint32_t value)
 {
     config.SetNumber(key, value);
 }
-void LCSetULongBigNumberSafe(LuaConfig& config, std::string_view key, std::uint32_t value)
+void LCSetULongBigNumberSafe(LuaConfig& config, std::string_view key, uint32_t value)
 {
     config.SetNumber(key, value);
 }
@@ -137,7 +149,9 @@ public:
             if (!except.contains(key.text) && IsData())
             {
                 if (!key.isNumber && IsName(key.text))
+                {
                     mOut += key.text;
+                }
                 else
                 {
                     mOut += "_G";
@@ -179,14 +193,18 @@ private:
     {
         int type = lua_type(mL, -1);
         if (type != LUA_TTABLE)
+        {
             return type == LUA_TBOOLEAN || type == LUA_TNUMBER || type == LUA_TSTRING;
+        }
         if (std::find(mAbove.begin(), mAbove.end(), lua_topointer(mL, -1)) != mAbove.end())
         {
             dbTimeStampedTracefAux("SCRIPT -- a table that contains itself is not saved there");
             return false;
         }
         if (mAbove.size() < MaxDepth)
+        {
             return true;
+        }
         dbTimeStampedTracefAux("SCRIPT -- tables lie too deep to be saved");
         mComplete = false;
         return false;
@@ -204,7 +222,7 @@ private:
             break;
         case LUA_TSTRING:
         {
-            std::size_t size;
+            size_t size;
             const char* text = lua_tolstring(mL, -1, &size);
             WriteText({text, size});
             break;
@@ -228,7 +246,9 @@ private:
             {
                 mOut.append(mAbove.size(), '\t');
                 if (key.isNumber && key.number == next)
+                {
                     ++next;
+                }
                 else
                 {
                     WriteKey(key);
@@ -248,20 +268,30 @@ private:
     {
         mOut += '[';
         if (key.isNumber)
+        {
             WriteNumber(key.number);
+        }
         else
+        {
             WriteText(key.text);
+        }
         mOut += ']';
     }
 
     void WriteNumber(double value)
     {
         if (std::isnan(value))
+        {
             mOut += "(0/0)";
+        }
         else if (std::isinf(value))
+        {
             mOut += value > 0 ? "1e999" : "-1e999";
+        }
         else
+        {
             Fault::Append(mOut, "%.17g", value);
+        }
     }
 
     void WriteText(std::string_view text)
@@ -270,11 +300,17 @@ private:
         for (char c : text)
         {
             if (c == '"' || c == '\\')
+            {
                 mOut += '\\';
+            }
             if (static_cast<unsigned char>(c) < 32 || c == 127)
+            {
                 Fault::Append(mOut, "\\%03d", int(c));
+            }
             else
+            {
                 mOut += c;
+            }
         }
         mOut += '"';
     }
@@ -298,7 +334,7 @@ public:
     /// Adds the value on top of the stack. False: too much.
     bool Add()
     {
-        constexpr std::size_t valueSize = 16, maxSize = 64u << 20; // bytes
+        constexpr size_t valueSize = 16, maxSize = 64u << 20; // bytes
         mSize += valueSize + (lua_type(mL, -1) == LUA_TSTRING ? lua_objlen(mL, -1) : 0);
         return mSize <= maxSize && (!lua_istable(mL, -1) || AddEntries());
     }
@@ -308,19 +344,23 @@ private:
     {
         const void* table = lua_topointer(mL, -1);
         if (mAbove.size() >= MaxDepth || std::ranges::find(mAbove, table) != mAbove.end())
+        {
             return true; // readers don't get there either
+        }
         lua_checkstack(mL, 8);
         mAbove.push_back(table);
         bool fits = true;
         for (lua_pushnil(mL); fits && lua_next(mL, -2); lua_pop(mL, 1))
+        {
             fits = Add();
+        }
         mAbove.pop_back();
         return fits;
     }
 
     lua_State* mL;
     std::vector<const void*> mAbove;
-    std::size_t mSize = 0;
+    size_t mSize = 0;
 };
 
 /// False, and all data is gone, when there is too much of it.
@@ -339,11 +379,15 @@ bool CheckSize(LuaConfig& config, const std::string& file)
         return data.ownGlobals.contains(key.text) || size.Add();
     };
     if (std::ranges::all_of(globals, fits))
+    {
         return true;
+    }
     for (const LuaKey& key : globals)
     {
         if (data.ownGlobals.contains(key.text))
+        {
             continue;
+        }
         key.Push(L);
         lua_pushnil(L);
         lua_rawset(L, LUA_GLOBALSINDEX);
@@ -411,7 +455,9 @@ int AttributesLua::GetCount() const
 {
     int count = 0;
     while (mConfig.GetType(std::to_string(count + 1)) != LuaConfig::Nil)
+    {
         ++count;
+    }
     return count;
 }
 

@@ -39,8 +39,12 @@ lua_CFunction FindStandardLibrary(std::string_view name)
         {LUA_STRLIBNAME, luaopen_string}, {LUA_MATHLIBNAME, luaopen_math}, {LUA_TABLIBNAME, luaopen_table},
         {LUA_IOLIBNAME, luaopen_io},      {LUA_OSLIBNAME, luaopen_os},     {LUA_DBLIBNAME, luaopen_debug}};
     for (const auto& [known, open] : table)
+    {
         if (known == name)
+        {
             return open;
+        }
+    }
     return nullptr;
 }
 
@@ -54,7 +58,9 @@ auto FindRegistered(LuaConfig::Data& data, std::string_view name)
 bool LuaConfig::RegisterLibrary(std::string_view name)
 {
     if (FindRegistered(*mData, name) != mData->libraries.end())
+    {
         return true;
+    }
     LuaLibrary* library = FindLibrary(name);
     lua_CFunction open = library ? nullptr : FindStandardLibrary(name);
     if (!library && !open)
@@ -66,7 +72,9 @@ bool LuaConfig::RegisterLibrary(std::string_view name)
     lua_State* L = mData->GetStack();
     std::set<std::string> before;
     for (LuaKey& key : CollectKeys(L, LUA_GLOBALSINDEX))
+    {
         before.insert(std::move(key.text));
+    }
 
     mData->libraries.emplace_back(name, library);
     if (library)
@@ -82,8 +90,12 @@ bool LuaConfig::RegisterLibrary(std::string_view name)
     }
 
     for (LuaKey& key : CollectKeys(L, LUA_GLOBALSINDEX))
+    {
         if (!before.contains(key.text))
+        {
             mData->ownGlobals.insert(std::move(key.text));
+        }
+    }
     return true;
 }
 
@@ -91,7 +103,9 @@ bool LuaConfig::DeRegisterLibrary(std::string_view name)
 {
     auto found = FindRegistered(*mData, name);
     if (found == mData->libraries.end())
+    {
         return false;
+    }
     auto [known, library] = *found;
     mData->libraries.erase(found);
     if (library)
@@ -111,11 +125,15 @@ LuaLibrary::~LuaLibrary() = default;
 void LuaLibrary::StoreLuaBindingObj(LuaConfig& state, const LuaBinding::Obj& object)
 {
     if (!object.Get())
+    {
         return;
+    }
     auto of =
         std::find_if(mBound.begin(), mBound.end(), [&](const auto& entry) { return entry.first == &state; });
     if (of == mBound.end())
+    {
         of = mBound.insert(of, {&state, {}});
+    }
     std::string_view name = object.Get()->FunctionName();
     std::erase_if(of->second, [&](const auto& old) { return old.Get()->FunctionName() == name; });
     of->second.push_back(object);
@@ -137,8 +155,12 @@ void RemLibrary(std::string_view name, LuaLibrary* library)
 {
     Registry& registry = GetRegistry();
     for (const auto& [used, state] : std::vector(registry.uses))
+    {
         if (used == library)
+        {
             state->DeRegisterLibrary(name);
+        }
+    }
     std::erase_if(registry.libraries,
                   [&](const auto& entry) { return entry.first == name && entry.second == library; });
 }
@@ -158,10 +180,14 @@ std::unique_ptr<LuaConfig>& GetOwner()
 void Initialize()
 {
     if (GetOwner())
+    {
         return;
+    }
     GetOwner() = std::make_unique<LuaConfig>("GlobalLua");
     for (const char* library : {LuaConfig::STDLIB_STRING, LuaConfig::STDLIB_MATH, LuaConfig::STDLIB_TABLE})
+    {
         GetOwner()->RegisterLibrary(library);
+    }
 }
 
 LuaConfig* GetState()

@@ -78,7 +78,9 @@ extern "C"
     {
         luaWork.steps += StepsForFunction;
         if (std::fabs(x) < 0.1) // the difference of the two exponentials would lose its digits
+        {
             return x * (1 + x * x / 6 * (1 + x * x / 20 * (1 + x * x / 42)));
+        }
         return (Calc::Exp(x) - Calc::Exp(-x)) / 2;
     }
 
@@ -92,7 +94,9 @@ extern "C"
     {
         luaWork.steps += StepsForFunction;
         if (std::fabs(x) > 20)
+        {
             return x < 0 ? -1 : 1;
+        }
         return halvorn_lua_sinh(x) / halvorn_lua_cosh(x);
     }
 

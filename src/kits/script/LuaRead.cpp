@@ -34,13 +34,13 @@ std::u16string LuaRead::GetWString(const LuaConfig& config, std::string_view nam
 }
 
 /// Calls read(key) for "1", "2", ... until it answers false; gives the number of answers that were true.
-template<class Read> static std::size_t ReadList(LuaConfig& config, std::string_view table, Read read)
+template<class Read> static size_t ReadList(LuaConfig& config, std::string_view table, Read read)
 {
     if (!config.TableExists(table) || !config.PushTable(table))
     {
         return 0;
     }
-    std::size_t count = 0;
+    size_t count = 0;
     while (read(std::to_string(count + 1)))
     {
         ++count;
@@ -49,7 +49,7 @@ template<class Read> static std::size_t ReadList(LuaConfig& config, std::string_
     return count;
 }
 
-std::size_t LuaReadStringList(LuaConfig& config, std::string_view table, std::vector<std::string>& texts)
+size_t LuaReadStringList(LuaConfig& config, std::string_view table, std::vector<std::string>& texts)
 {
     return ReadList(config, table, [&](const std::string& key) {
         std::string text;
@@ -62,7 +62,7 @@ std::size_t LuaReadStringList(LuaConfig& config, std::string_view table, std::ve
     });
 }
 
-std::size_t LuaReadFloatList(std::string_view table, LuaConfig& config, float* numbers, std::size_t count)
+size_t LuaReadFloatList(std::string_view table, LuaConfig& config, float* numbers, size_t count)
 {
     return ReadList(config, table, [&, left = count](const std::string& key) mutable {
         double number = 0;

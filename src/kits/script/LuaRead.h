@@ -27,7 +27,7 @@ std::u16string GetWString(const LuaConfig& config, std::string_view name);
 
 /// Appends the texts at 1, 2, ... of a table up to the first key without one. The result is how many; 0 when
 /// the name is no table.
-std::size_t LuaReadStringList(LuaConfig& config, std::string_view table, std::vector<std::string>& texts);
+size_t LuaReadStringList(LuaConfig& config, std::string_view table, std::vector<std::string>& texts);
 
 /// The same for numbers, at most `count`.
-std::size_t LuaReadFloatList(std::string_view table, LuaConfig& config, float* numbers, std::size_t count);
+size_t LuaReadFloatList(std::string_view table, LuaConfig& config, float* numbers, size_t count);

@@ -7,10 +7,10 @@
 
 namespace
 {
-constexpr std::int64_t StepAllowance = 5'000'000;
-constexpr int CountingInterval = 100;            // instructions
-constexpr std::int64_t MaxKeptMemory = 64 << 20; // bytes
-constexpr std::size_t MaxPatternLength = 400;    // Lua's matcher takes a stack frame for each item
+constexpr int64_t StepAllowance = 5'000'000;
+constexpr int CountingInterval = 100;       // instructions
+constexpr int64_t MaxKeptMemory = 64 << 20; // bytes
+constexpr size_t MaxPatternLength = 400;    // Lua's matcher takes a stack frame for each item
 
 /// Ends the script for good: no pcall catches this.
 void Stop(lua_State* L, const char* reason)
@@ -22,22 +22,30 @@ void Stop(lua_State* L, const char* reason)
     lua_error(L);
 }
 
-void SpendOrStop(lua_State* L, std::int64_t steps)
+void SpendOrStop(lua_State* L, int64_t steps)
 {
     LuaConfig::Data& data = *LuaConfig::Data::Of(L);
     if (!data.limited)
+    {
         return;
+    }
     data.stepsLeft -= steps + std::exchange(luaWork.steps, 0) + std::exchange(luaWork.spent, 0);
     data.allocated += std::exchange(luaWork.allocated, 0);
     if (data.stepsLeft < 0)
+    {
         Stop(L, "the script runs too long");
+    }
     // Not what is in use: that depends on when Lua collects garbage.
-    if (data.allocated <= MaxKeptMemory && data.memory <= 3 * std::size_t(MaxKeptMemory))
+    if (data.allocated <= MaxKeptMemory && data.memory <= 3 * size_t(MaxKeptMemory))
+    {
         return;
+    }
     data.allocated = 0;
     lua_gc(L, LUA_GCCOLLECT, 0);
-    if (data.memory > std::size_t(MaxKeptMemory))
+    if (data.memory > size_t(MaxKeptMemory))
+    {
         Stop(L, "the script keeps too much memory");
+    }
 }
 
 void CountInstructions(lua_State* L, lua_Debug*)
@@ -47,24 +55,26 @@ void CountInstructions(lua_State* L, lua_Debug*)
 
 // What library functions cost, from their arguments ---------------------------------------------------------
 
-using CostFunction = std::int64_t (*)(lua_State*);
+using CostFunction = int64_t (*)(lua_State*);
 
 std::string_view GetText(lua_State* L, int index)
 {
-    std::size_t size = 0;
+    size_t size = 0;
     const char* text = luaL_checklstring(L, index, &size);
     return {text, size};
 }
 
-std::int64_t GetPatternCost(lua_State* L, std::string_view text, PatternSearch search, bool hasAnchors)
+int64_t GetPatternCost(lua_State* L, std::string_view text, PatternSearch search, bool hasAnchors)
 {
     std::string_view pattern = GetText(L, 2);
     pattern = pattern.substr(0, pattern.find('\0'));
     if (pattern.size() > MaxPatternLength)
+    {
         luaL_error(L, "the pattern is too long");
+    }
     const bool isAnchored = hasAnchors && pattern.starts_with('^');
     return CountPatternSteps(text, pattern.substr(isAnchored), isAnchored ? PatternSearch::AtStart : search,
-                             std::max<std::int64_t>(LuaConfig::Data::Of(L)->stepsLeft - luaWork.steps, 0));
+                             std::max<int64_t>(LuaConfig::Data::Of(L)->stepsLeft - luaWork.steps, 0));
 }
 
 /// From the third argument on, which counts from the end when negative.
@@ -72,88 +82,91 @@ std::string_view GetSearchedText(lua_State* L)
 {
     const std::string_view text = GetText(L, 1);
     const lua_Integer size = lua_Integer(text.size()), first = luaL_optinteger(L, 3, 1);
-    return text.substr(std::size_t(std::clamp(first < 0 ? size + first : first - 1, lua_Integer(0), size)));
+    return text.substr(size_t(std::clamp(first < 0 ? size + first : first - 1, lua_Integer(0), size)));
 }
 
-std::int64_t GetMatchCost(lua_State* L)
+int64_t GetMatchCost(lua_State* L)
 {
     return GetPatternCost(L, GetSearchedText(L), PatternSearch::First, true);
 }
 
-std::int64_t GetFindCost(lua_State* L)
+int64_t GetFindCost(lua_State* L)
 {
-    constexpr std::size_t bytesAtOnce = 32, placesForStep = 4;
+    constexpr size_t bytesAtOnce = 32, placesForStep = 4;
     const std::string_view wanted = GetText(L, 2);
     if (!lua_toboolean(L, 4) && std::strpbrk(wanted.data(), "^$*+?.([%-"))
+    {
         return GetMatchCost(L);
-    return std::int64_t(GetSearchedText(L).size() * (1 + wanted.size() / bytesAtOnce) / placesForStep);
+    }
+    return int64_t(GetSearchedText(L).size() * (1 + wanted.size() / bytesAtOnce) / placesForStep);
 }
 
-std::int64_t GetIterationCost(lua_State* L)
+int64_t GetIterationCost(lua_State* L)
 {
     return GetPatternCost(L, GetText(L, 1), PatternSearch::All, false);
 }
 
-std::int64_t GetReplacementCost(lua_State* L)
+int64_t GetReplacementCost(lua_State* L)
 {
     return GetPatternCost(L, GetText(L, 1), PatternSearch::All, true);
 }
 
-std::int64_t GetLettersCost(lua_State* L)
+int64_t GetLettersCost(lua_State* L)
 {
-    constexpr std::int64_t lettersForStep = 4;
-    const std::int64_t size = std::int64_t(GetText(L, 1).size());
-    const std::int64_t first = luaL_optint(L, 2, 1), last = luaL_optint(L, 3, int(first));
+    constexpr int64_t lettersForStep = 4;
+    const int64_t size = int64_t(GetText(L, 1).size());
+    const int64_t first = luaL_optint(L, 2, 1), last = luaL_optint(L, 3, int(first));
     const bool isCounted = (first < 0) == (last < 0);
-    return (isCounted ? std::clamp<std::int64_t>(last - first, 0, size) : size) / lettersForStep;
+    return (isCounted ? std::clamp<int64_t>(last - first, 0, size) : size) / lettersForStep;
 }
 
-std::int64_t GetFormatCost(lua_State* L)
+int64_t GetFormatCost(lua_State* L)
 {
-    constexpr std::ptrdiff_t stepsForNumber = 40;
+    constexpr ptrdiff_t stepsForNumber = 40;
     const std::string_view format = GetText(L, 1);
-    return std::int64_t(format.size()) + stepsForNumber * std::ranges::count(format, '%');
+    return int64_t(format.size()) + stepsForNumber * std::ranges::count(format, '%');
 }
 
-std::int64_t GetRepeatCost(lua_State* L)
+int64_t GetRepeatCost(lua_State* L)
 {
-    constexpr std::int64_t bytesForStep = 8;
-    return std::max<std::int64_t>(luaL_checkint(L, 2), 0) *
-           (1 + std::int64_t(GetText(L, 1).size()) / bytesForStep);
+    constexpr int64_t bytesForStep = 8;
+    return std::max<int64_t>(luaL_checkint(L, 2), 0) * (1 + int64_t(GetText(L, 1).size()) / bytesForStep);
 }
 
-std::int64_t GetDigitsCost(lua_State* L)
+int64_t GetDigitsCost(lua_State* L)
 {
-    constexpr std::size_t digitsForStep = 4;
-    return lua_type(L, 1) == LUA_TSTRING ? std::int64_t(lua_objlen(L, 1) / digitsForStep) : 0;
+    constexpr size_t digitsForStep = 4;
+    return lua_type(L, 1) == LUA_TSTRING ? int64_t(lua_objlen(L, 1) / digitsForStep) : 0;
 }
 
 /// Entries behind the given place move.
-std::int64_t GetMoveCost(lua_State* L, int placeArgument)
+int64_t GetMoveCost(lua_State* L, int placeArgument)
 {
     if (!lua_istable(L, 1) || lua_gettop(L) < placeArgument)
+    {
         return 0;
-    return std::max<std::int64_t>(std::int64_t(lua_objlen(L, 1)) - luaL_checkint(L, 2), 0);
+    }
+    return std::max<int64_t>(int64_t(lua_objlen(L, 1)) - luaL_checkint(L, 2), 0);
 }
 
-std::int64_t GetInsertCost(lua_State* L)
+int64_t GetInsertCost(lua_State* L)
 {
     return GetMoveCost(L, 3);
 }
 
-std::int64_t GetRemoveCost(lua_State* L)
+int64_t GetRemoveCost(lua_State* L)
 {
     return GetMoveCost(L, 2);
 }
 
-std::int64_t GetListCost(lua_State* L)
+int64_t GetListCost(lua_State* L)
 {
-    constexpr std::int64_t stepsForEntry = 8; // numbers become text
-    return std::int64_t(lua_objlen(L, 1)) * stepsForEntry;
+    constexpr int64_t stepsForEntry = 8; // numbers become text
+    return int64_t(lua_objlen(L, 1)) * stepsForEntry;
 }
 
 /// Lua counts the functions from the innermost one.
-std::int64_t GetLevelCost(lua_State* L, int argument)
+int64_t GetLevelCost(lua_State* L, int argument)
 {
     constexpr int levelsForStep = 16, maxLevels = 20000;
     return lua_isnumber(L, argument)
@@ -161,18 +174,18 @@ std::int64_t GetLevelCost(lua_State* L, int argument)
                : 0;
 }
 
-std::int64_t GetEnvironmentCost(lua_State* L)
+int64_t GetEnvironmentCost(lua_State* L)
 {
     return GetLevelCost(L, 1);
 }
 
-std::int64_t GetErrorCost(lua_State* L)
+int64_t GetErrorCost(lua_State* L)
 {
     return GetLevelCost(L, 2);
 }
 
 /// A thread that ends before the hook's first call would run for nothing.
-std::int64_t GetThreadCost(lua_State*)
+int64_t GetThreadCost(lua_State*)
 {
     return CountingInterval;
 }
@@ -183,7 +196,9 @@ std::int64_t GetThreadCost(lua_State*)
 bool IsLess(lua_State* L)
 {
     if (lua_isnoneornil(L, 2))
+    {
         return lua_lessthan(L, -2, -1) != 0;
+    }
     lua_pushvalue(L, 2);
     lua_pushvalue(L, -3);
     lua_pushvalue(L, -3);
@@ -197,7 +212,7 @@ bool IsLess(lua_State* L)
 /// at `place` where it belongs among those up to `last`.
 void SinkEntry(lua_State* L, int place, int last)
 {
-    constexpr std::int64_t stepsForEntry = 4;
+    constexpr int64_t stepsForEntry = 4;
     lua_rawgeti(L, 1, place);
     for (int next = 2 * place; next <= last; next = 2 * place)
     {
@@ -226,11 +241,15 @@ int SortList(lua_State* L)
 {
     luaL_checktype(L, 1, LUA_TTABLE);
     if (!lua_isnoneornil(L, 2))
+    {
         luaL_checktype(L, 2, LUA_TFUNCTION);
+    }
     lua_settop(L, 2);
     const int count = int(lua_objlen(L, 1));
     for (int place = count / 2; place > 0; --place)
+    {
         SinkEntry(L, place, count);
+    }
     for (int last = count; last > 1; --last)
     {
         lua_rawgeti(L, 1, 1);
@@ -278,13 +297,21 @@ bool IsPlainWord(std::string_view text)
 void CopyValue(lua_State* from, int index, lua_State* to)
 {
     if (lua_type(from, index) == LUA_TSTRING)
+    {
         lua_pushstring(to, lua_tostring(from, index));
+    }
     else if (lua_type(from, index) == LUA_TNUMBER)
+    {
         lua_pushnumber(to, lua_tonumber(from, index));
+    }
     else if (lua_isboolean(from, index))
+    {
         lua_pushboolean(to, lua_toboolean(from, index));
+    }
     else
+    {
         lua_pushnil(to);
+    }
 }
 
 lua_State* GetHostStack(lua_State* L)
@@ -299,18 +326,26 @@ int CallHost(lua_State* L)
     for (int i = 1; i <= count; ++i)
     {
         if (lua_type(L, i) == LUA_TSTRING && !IsPlainWord(GetText(L, i)))
+        {
             return luaL_error(L, "a map may hand only plain words to '%s'",
                               lua_tostring(L, lua_upvalueindex(2)));
+        }
     }
     lua_State* host = GetHostStack(L);
     if (!lua_checkstack(host, count + LUA_MINSTACK))
+    {
         return luaL_error(L, "too many arguments");
+    }
     lua_pushstring(host, lua_tostring(L, lua_upvalueindex(2)));
     lua_rawget(host, LUA_GLOBALSINDEX);
     for (int i = 1; i <= count; ++i)
+    {
         CopyValue(L, i, host);
+    }
     if (!luax_callalert(host, count, 1))
+    {
         return 0;
+    }
     CopyValue(host, -1, L);
     lua_pop(host, 1);
     return 1;
@@ -326,7 +361,9 @@ int FindHostFunction(lua_State* L)
     const bool isFunction = lua_isfunction(host, -1);
     lua_pop(host, 1);
     if (!isFunction)
+    {
         return 0;
+    }
     lua_pushvalue(L, lua_upvalueindex(1));
     lua_pushvalue(L, 2);
     lua_pushcclosure(L, CallHost, 2);
@@ -340,42 +377,52 @@ std::string FindScriptLine(lua_State* L)
     for (int level = 0; L && lua_getstack(L, level, &frame) == 1; ++level)
     {
         if (lua_getinfo(L, "Sl", &frame) && frame.currentline > 0)
+        {
             return Fault::Format("%s:%d: ", frame.short_src, frame.currentline);
+        }
     }
     return {};
 }
 
 void CountCall(lua_State* L)
 {
-    constexpr std::int64_t steps = 100;
+    constexpr int64_t steps = 100;
     SpendOrStop(L, steps);
 }
 
 void CountBoundCall(lua_State* L)
 {
-    constexpr std::size_t longestText = 10'000;
+    constexpr size_t longestText = 10'000;
     CountCall(L);
     if (!LuaConfig::Data::Of(L)->confined)
+    {
         return;
+    }
     for (int i = lua_gettop(L); i > 0; --i)
     {
         if (lua_type(L, i) == LUA_TSTRING && lua_objlen(L, i) > longestText)
+        {
             luaL_error(L, "a text of more than %d letters", int(longestText));
+        }
     }
 }
 
 void CountLibraryCalls(lua_State* L)
 {
     const LuaStackGuard guard(L);
-    for (std::size_t i = 0; i < std::size(CostlyFunctions); ++i)
+    for (size_t i = 0; i < std::size(CostlyFunctions); ++i)
     {
         lua_getglobal(L, CostlyFunctions[i].library);
         if (!lua_istable(L, -1))
+        {
             continue;
+        }
         lua_getfield(L, -1, CostlyFunctions[i].name);
         const lua_CFunction function = lua_tocfunction(L, -1);
         if (!function || function == CallCostly)
+        {
             continue;
+        }
         lua_pushinteger(L, lua_Integer(i));
         lua_pushcclosure(L, CallCostly, 2);
         lua_setfield(L, -2, CostlyFunctions[i].name);
@@ -398,12 +445,18 @@ LuaAllowance::LuaAllowance(lua_State* thread, bool always)
 {
     LuaConfig::Data* data = LuaConfig::Data::Of(thread);
     if (!data->confined && !data->limited && !always)
+    {
         return;
+    }
     if (!lua_gethook(thread))
+    {
         lua_sethook(thread, CountInstructions, LUA_MASKCOUNT,
                     CountingInterval); // its threads inherit the hook
+    }
     if (data->limited)
+    {
         return;
+    }
     mData = data;
     mOuterWork = std::exchange(luaWork, {});
     luaWork.longestChain = data->longestChain;
@@ -416,7 +469,9 @@ LuaAllowance::LuaAllowance(lua_State* thread, bool always)
 LuaAllowance::~LuaAllowance()
 {
     if (!mData)
+    {
         return;
+    }
     mData->allocated += luaWork.allocated;
     mData->longestChain = luaWork.longestChain;
     mData->limited = mData->exhausted = false;
@@ -437,13 +492,17 @@ int luax_resume(lua_State* thread, int arguments, std::string& error)
     const int status = lua_resume(thread, arguments);
     --data.running;
     if (status != 0 && status != LUA_YIELD)
+    {
         error = data.GetError(thread);
+    }
     if (data.running == 0 && data.fatal)
+    {
         std::rethrow_exception(std::exchange(data.fatal, nullptr));
+    }
     return status;
 }
 
-void luax_spend(std::int64_t steps)
+void luax_spend(int64_t steps)
 {
     luaWork.spent += steps;
 }
@@ -466,7 +525,9 @@ bool LuaRunSandboxed(LuaConfig& host, std::string_view code)
 {
     LuaConfig sandbox("sandbox");
     for (const char* library : {LuaConfig::STDLIB_STRING, LuaConfig::STDLIB_MATH, LuaConfig::STDLIB_TABLE})
+    {
         sandbox.RegisterLibrary(library);
+    }
     LuaConfine(sandbox);
     sandbox.SetOnPrint([&host](const char* text) { host.GetData().Print(text); });
     sandbox.SetOnAlert([&host](const char* text) { host.GetData().Alert(text); });

@@ -38,7 +38,7 @@ int luax_resume(lua_State* thread, int arguments, std::string& error);
 
 /// Counts work that a C++ function does for a script, 20,000 steps for a millisecond. The script is stopped
 /// soon after, not in here. Each call of a bound function costs some steps anyway.
-void luax_spend(std::int64_t steps);
+void luax_spend(int64_t steps);
 
 /// The thread yields before its next instruction, or ends with an error where it can't yield.
 void luax_yieldsoon(lua_State* thread);

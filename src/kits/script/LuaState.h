@@ -48,7 +48,7 @@ struct LuaConfig::Data
     static Data* Of(lua_State* L);
 
     void PushCurrentTable(lua_State* L) const;
-    void LeaveTables(std::size_t depth);
+    void LeaveTables(size_t depth);
 
     /// Finds or makes the table and remembers it as the current one.
     bool EnterTable(std::string_view name);
@@ -89,18 +89,18 @@ struct LuaConfig::Data
     int running = 0;          // calls into Lua inside each other
     std::exception_ptr fatal; // a test's fatal error on its way out
 
-    std::size_t memory = 0;
-    std::size_t longestCode = 0;   // bytes of source text
-    std::int64_t longestChain = 0; // of any table, see LuaWork
-    std::size_t printedLines = 0;
+    size_t memory = 0;
+    size_t longestCode = 0;   // bytes of source text
+    int64_t longestChain = 0; // of any table, see LuaWork
+    size_t printedLines = 0;
     bool confined = false; // every call has an allowance, see LuaSandbox.h
 
     // While there is one:
     bool limited = false, exhausted = false;
-    bool isYielding = false;    // in a hook
-    std::int64_t stepsLeft = 0; // without what luaWork has counted
-    std::int64_t allocated = 0; // since the kept memory was last looked at
-    std::string end;            // why and where the script was stopped
+    bool isYielding = false; // in a hook
+    int64_t stepsLeft = 0;   // without what luaWork has counted
+    int64_t allocated = 0;   // since the kept memory was last looked at
+    std::string end;         // why and where the script was stopped
 };
 
 /// Replaces Lua's own functions that could do any amount of work by ones that are counted. Those that are no
@@ -129,5 +129,5 @@ struct LuaCallMark
 
     static lua_State* context;
     lua_State* before;
-    std::size_t tables;
+    size_t tables;
 };

@@ -7,8 +7,8 @@
 
 namespace
 {
-constexpr std::size_t MostProblems = 10; // of a file, which may come from a stranger
-constexpr std::size_t LongestLabel = 60;
+constexpr size_t MostProblems = 10; // of a file, which may come from a stranger
+constexpr size_t LongestLabel = 60;
 constexpr int MaxDepth = 40;
 constexpr const char* KindNames[] = {"", "true or false", "a number", "a text in quotes", "a table"};
 
@@ -33,7 +33,9 @@ std::string FindLine(lua_State* L)
     lua_getstack(L, 1, &caller);
     lua_getinfo(L, "Sl", &caller);
     for (int level = 1; lua_getstack(L, level, &file) == 1; ++level)
+    {
         lua_getinfo(L, "S", &file);
+    }
     return std::string_view(caller.short_src) == file.short_src
                ? Fault::Format("line %d: ", caller.currentline)
                : FindScriptLine(L);
@@ -45,7 +47,9 @@ std::string DescribeWanted(unsigned wanted)
     for (unsigned kind = LuaConfig::Boolean; kind <= LuaConfig::Table; ++kind)
     {
         if (wanted & 1u << kind)
+        {
             text += (text.empty() ? "" : " or ") + std::string(KindNames[kind]);
+        }
     }
     return text;
 }
@@ -61,14 +65,20 @@ public:
     {
         const auto found = mNotes.tables.find(lua_topointer(mL, -1));
         if (found == mNotes.tables.end() || depth > MaxDepth)
+        {
             return;
+        }
         const bool isGlobal = lua_rawequal(mL, -1, LUA_GLOBALSINDEX) != 0;
         for (const LuaKey& key : CollectKeys(mL, -1))
         {
             if (problems.size() >= MostProblems)
+            {
                 return;
+            }
             if (isGlobal && mNotes.before.contains(key.text))
+            {
                 continue;
+            }
             lua_checkstack(mL, 8);
             key.Push(mL);
             lua_rawget(mL, -2);
@@ -86,11 +96,17 @@ private:
         const auto value = table.values.find(key.text);
         const std::string name = GetPath(path, key);
         if (value != table.values.end() && !value->second.isRead && value->second.wanted)
+        {
             problems.push_back(name + " must be " + DescribeWanted(value->second.wanted));
+        }
         else if (value == table.values.end() && !table.isWalked && !lua_isfunction(mL, -1))
+        {
             problems.push_back(name + " is unknown" + AskFor(key.text));
+        }
         else if (lua_istable(mL, -1))
+        {
             LookAt(name + ".", depth + 1);
+        }
     }
 
     /// Widgets of a screen are found more easily by their names and kinds than by their places in lists.
@@ -102,9 +118,13 @@ private:
             lua_getfield(mL, -1, "name");
             lua_getfield(mL, -2, "kind");
             if (lua_type(mL, -2) == LUA_TSTRING)
+            {
                 return MakeLabel(lua_tostring(mL, -2));
+            }
             if (lua_type(mL, -1) == LUA_TSTRING)
+            {
                 return path + MakeLabel(lua_tostring(mL, -1));
+            }
         }
         return path + MakeLabel(key.text);
     }
@@ -115,7 +135,9 @@ private:
         for (const std::string& name : mNotes.names)
         {
             if (name != misspelt) // known, but not here
+            {
                 nearest.Offer(name);
+            }
         }
         return IsNumber(misspelt) ? "" : nearest.Ask();
     }
@@ -128,19 +150,29 @@ private:
 void LuaUnread::Notes::Ask(lua_State* L, std::string_view name, LuaConfig::Kind wanted)
 {
     if (!names.contains(name) && !IsNumber(name))
+    {
         names.emplace(name);
+    }
     const int type = lua_type(L, -1);
     if (type == LUA_TNIL)
+    {
         return;
+    }
     std::map<std::string, Value, std::less<>>& values = tables[lua_topointer(L, -2)].values;
     auto value = values.find(name);
     if (value == values.end())
+    {
         value = values.emplace(name, Value()).first;
+    }
     constexpr int types[] = {LUA_TNIL, LUA_TBOOLEAN, LUA_TNUMBER, LUA_TSTRING, LUA_TTABLE};
     if (wanted != LuaConfig::Nil && type == types[wanted])
+    {
         value->second.isRead = true;
+    }
     else if (wanted != LuaConfig::Nil)
+    {
         value->second.wanted |= 1u << wanted;
+    }
 }
 
 int LuaUnread::Notes::NoteUndefined(lua_State* L)
@@ -151,7 +183,9 @@ int LuaUnread::Notes::NoteUndefined(lua_State* L)
         [](lua_State* L, void*) {
             Notes* notes = LuaConfig::Data::Of(L)->notes;
             if (notes && notes->undefined.size() < MostProblems && lua_type(L, 2) == LUA_TSTRING)
+            {
                 notes->undefined.emplace_back(FindLine(L), lua_tostring(L, 2));
+            }
             return 0;
         },
         nullptr);
@@ -164,7 +198,9 @@ LuaUnread::LuaUnread(LuaConfig& config) : mConfig(config), mNotes(std::make_uniq
     const LuaStackGuard guard(L);
     lua_checkstack(L, 8);
     for (const LuaKey& key : CollectKeys(L, LUA_GLOBALSINDEX))
+    {
         mNotes->before.insert(key.text);
+    }
     mNotes->tables[lua_topointer(L, LUA_GLOBALSINDEX)];
     data.notes = mNotes.get();
 
@@ -190,7 +226,9 @@ std::vector<std::string> LuaUnread::Find()
     {
         NearestName nearest(name);
         for (const std::string& known : mNotes->before)
+        {
             nearest.Offer(known);
+        }
         search.problems.push_back(line + MakeLabel(name) + " means nothing" +
                                   (nearest.Ask().empty() ? "; texts need quotes" : nearest.Ask()));
     }

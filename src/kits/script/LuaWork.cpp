@@ -21,7 +21,7 @@ struct Value
 struct Table
 {
     void* next;
-    std::uint8_t kind, mark, flags, logNodes;
+    uint8_t kind, mark, flags, logNodes;
     Table* metatable;
     Value* array;
     struct Node *nodes, *lastFree;
@@ -40,23 +40,23 @@ static_assert(sizeof(Node) == 40);
 struct Text
 {
     Text* next; // with the same place in the table of all texts
-    std::uint8_t kind, mark, reserved;
-    std::uint32_t hash;
-    std::size_t length;
+    uint8_t kind, mark, reserved;
+    uint32_t hash;
+    size_t length;
 };
 static_assert(sizeof(Text) == 24);
 
 struct Global
 {
     Text** texts;
-    std::uint32_t textCount;
+    uint32_t textCount;
     int textPlaces;
 };
 
 struct Thread
 {
     void* next;
-    std::uint8_t kind, mark, status;
+    uint8_t kind, mark, status;
     Value *top, *base;
     Global* global;
 };
@@ -85,21 +85,20 @@ using namespace LuaLayout;
 
 namespace
 {
-constexpr std::size_t BytesForStep = 8;
-constexpr std::int64_t KeysForStep = 8, ValuesForStep = 8;
-constexpr std::int64_t UsualChain =
-    16;                      // longer ones are made on purpose, or of long texts that are much alike
-constexpr int ModeEvent = 3; // "__mode" among Lua's metamethods
+constexpr size_t BytesForStep = 8;
+constexpr int64_t KeysForStep = 8, ValuesForStep = 8;
+constexpr int64_t UsualChain = 16; // longer ones are made on purpose, or of long texts that are much alike
+constexpr int ModeEvent = 3;       // "__mode" among Lua's metamethods
 
-void CountBytes(std::size_t bytes)
+void CountBytes(size_t bytes)
 {
-    luaWork.steps += std::int64_t(bytes / BytesForStep);
-    luaWork.allocated += std::int64_t(bytes);
+    luaWork.steps += int64_t(bytes / BytesForStep);
+    luaWork.allocated += int64_t(bytes);
 }
 
-std::size_t CountNodes(const Table& table)
+size_t CountNodes(const Table& table)
 {
-    return std::size_t(1) << table.logNodes;
+    return size_t(1) << table.logNodes;
 }
 
 bool IsNodeOf(const Table& table, const void* value)
@@ -112,15 +111,19 @@ bool IsNodeOf(const Table& table, const void* value)
 template<class Set> Value* CountSet(Thread* L, const Table* table, Set set)
 {
     luaWork.allocating = reinterpret_cast<lua_State*>(L);
-    const std::uint32_t blocks = luaWork.blocks;
+    const uint32_t blocks = luaWork.blocks;
     Value* value = set();
     if (luaWork.blocks != blocks)
-        CountBytes(std::size_t(table->arraySize) * sizeof(Value) + CountNodes(*table) * sizeof(Node));
+    {
+        CountBytes(size_t(table->arraySize) * sizeof(Value) + CountNodes(*table) * sizeof(Node));
+    }
     if (value->type == 0 && IsNodeOf(*table, value)) // probably a new key
     {
-        std::int64_t chain = 0;
+        int64_t chain = 0;
         for (const Node* node = reinterpret_cast<const Node*>(value); node; node = node->next)
+        {
             ++chain;
+        }
         luaWork.steps += chain / KeysForStep;
         luaWork.longestChain = std::max(luaWork.longestChain, chain);
     }
@@ -128,14 +131,16 @@ template<class Set> Value* CountSet(Thread* L, const Table* table, Set set)
 }
 
 /// The texts that Lua looked at to find this one. Some texts can be made to have the same hash.
-std::int64_t CountSearched(const Thread* L, const Text* text)
+int64_t CountSearched(const Thread* L, const Text* text)
 {
-    constexpr std::int64_t byChance = 32;
+    constexpr int64_t byChance = 32;
     const Global& global = *L->global;
-    const Text* const first = global.texts[text->hash & std::uint32_t(global.textPlaces - 1)];
-    std::int64_t count = 0;
+    const Text* const first = global.texts[text->hash & uint32_t(global.textPlaces - 1)];
+    int64_t count = 0;
     for (const Text* at = first; at && (at != text || text == first); at = at->next)
+    {
         ++count;
+    }
     return count > byChance ? 2 * count : 0;
 }
 }
@@ -151,8 +156,8 @@ extern "C"
     Value* __real_luaH_setstr(Thread*, Table*, Text*);
     Table* __real_luaH_new(Thread*, int, int);
     void __real_luaH_resizearray(Thread*, Table*, int);
-    Text* __real_luaS_newlstr(Thread*, const char*, std::size_t);
-    char* __real_luaZ_openspace(Thread*, void*, std::size_t);
+    Text* __real_luaS_newlstr(Thread*, const char*, size_t);
+    char* __real_luaZ_openspace(Thread*, void*, size_t);
     int __real_luaO_str2d(const char*, double*);
     void* __real_luaF_newLclosure(Thread*, int, Table*);
     int __real_luaD_precall(Thread*, Value*, int);
@@ -166,7 +171,9 @@ extern "C"
     const Value* __wrap_luaH_get(Table* table, const Value* key)
     {
         if (luaWork.longestChain > UsualChain)
+        {
             luaWork.steps += luaWork.longestChain / KeysForStep;
+        }
         return __real_luaH_get(table, key);
     }
 
@@ -177,29 +184,34 @@ extern "C"
         const int count = __real_luaH_getn(table);
         const bool isInArray = table->arraySize > 0 && table->array[table->arraySize - 1].type == 0;
         if (!isInArray && luaH_getnum(table, table->arraySize + 1)->type != 0)
+        {
             luaWork.steps += count / placesForStep;
+        }
         return count;
     }
 
     /// Passes all empty places up to the next entry.
     int __wrap_luaH_next(Thread* L, Table* table, Value* key)
     {
-        constexpr std::size_t placesForStep = 4;
-        const auto findPlace = [&]() -> std::size_t {
+        constexpr size_t placesForStep = 4;
+        const auto findPlace = [&]() -> size_t {
             if (key->type == 0)
+            {
                 return 0;
+            }
             const Value* value = __real_luaH_get(table, key);
             if (value >= table->array && value < table->array + table->arraySize)
-                return std::size_t(value - table->array);
-            return IsNodeOf(*table, value)
-                       ? std::size_t(table->arraySize) +
-                             std::size_t(reinterpret_cast<const Node*>(value) - table->nodes)
-                       : 0;
+            {
+                return size_t(value - table->array);
+            }
+            return IsNodeOf(*table, value) ? size_t(table->arraySize) +
+                                                 size_t(reinterpret_cast<const Node*>(value) - table->nodes)
+                                           : 0;
         };
-        const std::size_t from = findPlace();
+        const size_t from = findPlace();
         const int found = __real_luaH_next(L, table, key);
-        const std::size_t to = found ? findPlace() : std::size_t(table->arraySize) + CountNodes(*table);
-        luaWork.steps += std::int64_t(1 + (to - std::min(from, to)) / placesForStep);
+        const size_t to = found ? findPlace() : size_t(table->arraySize) + CountNodes(*table);
+        luaWork.steps += int64_t(1 + (to - std::min(from, to)) / placesForStep);
         return found;
     }
 
@@ -221,19 +233,18 @@ extern "C"
     Table* __wrap_luaH_new(Thread* L, int arraySize, int nodes)
     {
         luaWork.allocating = reinterpret_cast<lua_State*>(L);
-        CountBytes(sizeof(Table) + std::size_t(arraySize) * sizeof(Value) +
-                   std::size_t(nodes) * sizeof(Node));
+        CountBytes(sizeof(Table) + size_t(arraySize) * sizeof(Value) + size_t(nodes) * sizeof(Node));
         return __real_luaH_new(L, arraySize, nodes);
     }
 
     void __wrap_luaH_resizearray(Thread* L, Table* table, int size)
     {
         luaWork.allocating = reinterpret_cast<lua_State*>(L);
-        CountBytes(std::size_t(size) * sizeof(Value));
+        CountBytes(size_t(size) * sizeof(Value));
         __real_luaH_resizearray(L, table, size);
     }
 
-    Text* __wrap_luaS_newlstr(Thread* L, const char* characters, std::size_t length)
+    Text* __wrap_luaS_newlstr(Thread* L, const char* characters, size_t length)
     {
         luaWork.allocating = reinterpret_cast<lua_State*>(L);
         CountBytes(sizeof(Text) + length);
@@ -243,7 +254,7 @@ extern "C"
     }
 
     /// Where texts are joined.
-    char* __wrap_luaZ_openspace(Thread* L, void* buffer, std::size_t size)
+    char* __wrap_luaZ_openspace(Thread* L, void* buffer, size_t size)
     {
         luaWork.allocating = reinterpret_cast<lua_State*>(L);
         return __real_luaZ_openspace(L, buffer, size);
@@ -252,16 +263,16 @@ extern "C"
     /// Texts are numbers where one is needed.
     int __wrap_luaO_str2d(const char* text, double* number)
     {
-        constexpr std::size_t digitsForStep = 4;
-        luaWork.steps += std::int64_t(1 + std::strlen(text) / digitsForStep);
+        constexpr size_t digitsForStep = 4;
+        luaWork.steps += int64_t(1 + std::strlen(text) / digitsForStep);
         return __real_luaO_str2d(text, number);
     }
 
     void* __wrap_luaF_newLclosure(Thread* L, int variables, Table* environment)
     {
-        constexpr std::size_t closureSize = 40, variableSize = 48;
+        constexpr size_t closureSize = 40, variableSize = 48;
         luaWork.allocating = reinterpret_cast<lua_State*>(L);
-        CountBytes(closureSize + std::size_t(variables) * variableSize);
+        CountBytes(closureSize + size_t(variables) * variableSize);
         return __real_luaF_newLclosure(L, variables, environment);
     }
 
@@ -292,7 +303,9 @@ extern "C"
     {
         constexpr int stepsForFunction = 4;
         for (const Function* function = lexer->function; function; function = function->around)
+        {
             luaWork.steps += stepsForFunction;
+        }
         LuaConfig::Data& data = *LuaConfig::Data::Of(reinterpret_cast<lua_State*>(lexer->thread));
         if (data.limited && luaWork.steps > data.stepsLeft)
         {
@@ -305,7 +318,7 @@ extern "C"
     /// Walks a list of jumps to its end.
     void __wrap_luaK_concat(Function* function, int* list, int jump)
     {
-        constexpr std::uint32_t jumpsForStep = 16;
+        constexpr uint32_t jumpsForStep = 16;
         luaWork.steps += ++luaWork.jumps / jumpsForStep;
         __real_luaK_concat(function, list, jump);
     }
@@ -315,12 +328,12 @@ extern "C"
     /// By bytes, whatever the machine's language is.
     int halvorn_lua_strcoll(const char* a, const char* b)
     {
-        constexpr std::size_t bytesForStep = 64;
-        luaWork.steps += std::int64_t(1 + std::strlen(a) / bytesForStep);
+        constexpr size_t bytesForStep = 64;
+        luaWork.steps += int64_t(1 + std::strlen(a) / bytesForStep);
         return std::strcmp(a, b);
     }
 
-    int halvorn_lua___sprintf_chk(char* out, int, std::size_t size, const char* format, ...)
+    int halvorn_lua___sprintf_chk(char* out, int, size_t size, const char* format, ...)
     {
         constexpr int steps = 8, charactersForStep = 8;
         std::va_list arguments;

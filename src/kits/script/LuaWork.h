@@ -13,13 +13,12 @@ extern "C"
 /// does meanwhile.
 struct LuaWork
 {
-    std::int64_t steps = 0;     // as many instructions would take as long
-    std::int64_t spent = 0;     // by functions of the game, see luax_spend
-    std::int64_t allocated = 0; // bytes that the script asked for, also where Lua had the text already
-    std::uint32_t blocks = 0;   // that the allocator gave
-    std::uint32_t jumps = 0;    // in the source text that is being compiled
-    std::int64_t longestChain =
-        0; // of keys that share a place in a table; each is looked at to find the last
+    int64_t steps = 0;        // as many instructions would take as long
+    int64_t spent = 0;        // by functions of the game, see luax_spend
+    int64_t allocated = 0;    // bytes that the script asked for, also where Lua had the text already
+    uint32_t blocks = 0;      // that the allocator gave
+    uint32_t jumps = 0;       // in the source text that is being compiled
+    int64_t longestChain = 0; // of keys that share a place in a table; each is looked at to find the last
     lua_State* allocating = nullptr; // the Lua thread that asked for memory last
 };
 

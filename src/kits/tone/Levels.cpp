@@ -22,7 +22,9 @@ void Glide::GoTo(float value, double now, double seconds)
 Levels::Levels()
 {
     for (const char* group : {"Music", "LoadScreen", "SFXMaster", "Speech", "UI", "NIS"})
+    {
         Add(group, "");
+    }
     Add("SinglePlayerSpeech", "Speech");
     Add("Ambient", "SFXMaster");
 }
@@ -31,7 +33,9 @@ bool Levels::Load(const std::string& path)
 {
     LuaConfig file(path);
     if (!LuaConfigSave::LoadLua(file, path) || !file.TableExists("groups"))
+    {
         return false;
+    }
     file.PushTable("groups");
     mGroups.clear();
     for (auto entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
@@ -48,7 +52,9 @@ void Levels::Add(std::string_view name, std::string_view parent)
     const int group = FindOrAdd(name);
     const int above = parent.empty() ? -1 : FindOrAdd(parent);
     if (above >= 0 && !IsWithin(above, group)) // a ring of groups has no top
-        mGroups[std::size_t(group)].parent = above;
+    {
+        mGroups[size_t(group)].parent = above;
+    }
 }
 
 int Levels::Find(std::string_view name) const
@@ -61,17 +67,23 @@ int Levels::Find(std::string_view name) const
 int Levels::FindOrAdd(std::string_view name)
 {
     if (const int known = Find(name); known >= 0)
+    {
         return known;
+    }
     mGroups.push_back({std::string(name), -1});
     for (auto& [key, source] : mSources)
+    {
         source.levels.push_back(source.newcomers);
+    }
     return GetCount() - 1;
 }
 
 bool Levels::IsWithin(int group, int ancestor) const
 {
     while (group >= 0 && group != ancestor)
-        group = mGroups[std::size_t(group)].parent;
+    {
+        group = mGroups[size_t(group)].parent;
+    }
     return group >= 0;
 }
 
@@ -79,7 +91,9 @@ Levels::Source& Levels::GetSource(std::string_view name)
 {
     const auto known = mSources.find(name);
     if (known != mSources.end())
+    {
         return known->second;
+    }
     return mSources.emplace(name, Source{std::vector<Glide>(mGroups.size()), {}}).first->second;
 }
 
@@ -88,7 +102,9 @@ void Levels::Set(std::string_view sourceName, const std::vector<std::string>& gr
 {
     std::vector<int> named;
     for (const std::string& group : groups)
+    {
         named.push_back(FindOrAdd(group));
+    }
 
     Source& source = GetSource(sourceName);
     for (int group = 0; group < GetCount(); ++group)
@@ -96,17 +112,23 @@ void Levels::Set(std::string_view sourceName, const std::vector<std::string>& gr
         const bool isNamed =
             std::any_of(named.begin(), named.end(), [&](int other) { return IsWithin(group, other); });
         if (isNamed != inverse)
-            source.levels[std::size_t(group)].GoTo(level, now, time);
+        {
+            source.levels[size_t(group)].GoTo(level, now, time);
+        }
     }
     if (inverse)
+    {
         source.newcomers.GoTo(level, now, time);
+    }
 }
 
 void Levels::SetAll(std::string_view sourceName, float level, double now, float time)
 {
     Source& source = GetSource(sourceName);
     for (Glide& glide : source.levels)
+    {
         glide.GoTo(level, now, time);
+    }
     source.newcomers.GoTo(level, now, time);
 }
 
@@ -114,7 +136,9 @@ float Levels::GetEffective(int group, double now) const
 {
     float level = mMaster;
     for (const auto& [name, source] : mSources)
-        level *= group < 0 ? 1 : source.levels[std::size_t(group)].At(now);
+    {
+        level *= group < 0 ? 1 : source.levels[size_t(group)].At(now);
+    }
     return level;
 }
 }

@@ -12,7 +12,7 @@ namespace tonekit
 {
 namespace
 {
-constexpr std::uint32_t SoundChannel = dbChannel("SND");
+constexpr uint32_t SoundChannel = dbChannel("SND");
 constexpr double ReleaseFade = 0.3; // seconds
 constexpr float Inaudible = 0.0005f;
 constexpr float StayingFactor =
@@ -55,17 +55,23 @@ double Mixer::GetTime() const
 bool Mixer::Start(const Setup& setup)
 {
     if (IsStarted())
+    {
         return true;
+    }
     mSetup = setup;
     mReader = std::make_unique<PatchReader>(mSetup, [this](const auto& clip, Samples&& samples) {
         std::lock_guard lock(mLock);
         if (mOutput.IsOpen())
+        {
             mOutput.Keep(clip, samples);
+        }
     });
     const std::string groups = setup.voiceGroups + "\\groups.lua";
     mLevels = {};
     if (!setup.voiceGroups.empty() && !mLevels.Load(groups))
+    {
         dbTracef("SOUND -- the usual volume groups, for lack of %s", groups);
+    }
     mGlobals.assign(setup.globals.size(), 0.0f);
     mThreadRate = std::clamp(setup.threadFPS, 1, 200);
 
@@ -76,7 +82,9 @@ bool Mixer::Start(const Setup& setup)
     }
     UpdateListener();
     if (mOutputKind == Output::Card)
+    {
         mThread.Start([this] { RunThread(); }, "sound");
+    }
     return true;
 }
 
@@ -152,11 +160,15 @@ void Mixer::Feed()
             bool isEmpty = false;
             auto reader = sound.voice ? sound.voice->WantsMore(isEmpty) : nullptr;
             if (reader)
+            {
                 feedings.push_back({sound.voice, std::move(reader), isEmpty ? sound.GetPosition(now) : -1});
+            }
         }
     }
     for (Feeding& feeding : feedings)
+    {
         FeedVoice(std::move(feeding));
+    }
 }
 
 void Mixer::FeedVoice(Feeding feeding)
@@ -190,22 +202,28 @@ void Mixer::RenderForTest(float* out, int frames)
 void Mixer::UpdateVoices(double now)
 {
     if (!mOutput.IsOpen())
+    {
         return;
+    }
 
     mHeard.clear();
     mOutput.Update(now);
-    for (std::size_t i = 0; i < mPlaying.size(); ++i)
+    for (size_t i = 0; i < mPlaying.size(); ++i)
     {
-        constexpr std::size_t ahead = 8;
+        constexpr size_t ahead = 8;
         Prefetch(mPlaying[std::min(i + 2 * ahead, mPlaying.size() - 1)].get(), sizeof(Container));
         Prefetch(mPlaying[std::min(i + ahead, mPlaying.size() - 1)]->mSound.get(), sizeof(Sound));
         Sound& sound = *mPlaying[i]->mSound;
         if (!sound.IsActive(now))
         {
             if (sound.voice && !sound.IsLeaving())
+            {
                 sound.voice->PlayOut(now);
+            }
             else if (sound.voice)
+            {
                 sound.voice->Cut(now);
+            }
             sound.voice = nullptr;
             continue;
         }
@@ -213,16 +231,20 @@ void Mixer::UpdateVoices(double now)
         hearing.gain *= mLevels.GetEffective(sound.group, now);
         float distance = sound.inWorld ? GetDistance(sound.position, mEars) : 0;
         if (sound.IsPaused() || hearing.gain < Inaudible || (sound.inWorld && distance >= hearing.far))
+        {
             Silence(sound, now);
+        }
         else
+        {
             mHeard.push_back({&sound, hearing, sound.patch->priority,
                               sound.voice ? distance * StayingFactor : distance, i});
+        }
     }
 
-    const auto voices = std::size_t(mOutput.GetVoiceCount());
+    const auto voices = size_t(mOutput.GetVoiceCount());
     if (mHeard.size() > voices)
     {
-        const auto last = mHeard.begin() + std::ptrdiff_t(voices);
+        const auto last = mHeard.begin() + ptrdiff_t(voices);
         std::nth_element(mHeard.begin(), last, mHeard.end(), [](const Candidate& a, const Candidate& b) {
             return std::tie(b.priority, a.distance, a.order) < std::tie(a.priority, b.distance, b.order);
         });
@@ -231,7 +253,9 @@ void Mixer::UpdateVoices(double now)
         mHeard.resize(voices);
     }
     for (const Candidate& candidate : mHeard)
+    {
         SetHeard(*candidate.sound, candidate.hearing, now);
+    }
 }
 
 void Mixer::SetHeard(Sound& sound, const Hearing& hearing, double now)
@@ -243,7 +267,9 @@ void Mixer::SetHeard(Sound& sound, const Hearing& hearing, double now)
     }
     sound.voice = mOutput.TakeVoice();
     if (!sound.voice)
+    {
         return;
+    }
     const bool loops = sound.patch->isLooping();
     if (sound.clip->streamed)
     {
@@ -261,7 +287,9 @@ void Mixer::SetHeard(Sound& sound, const Hearing& hearing, double now)
 void Mixer::Silence(Sound& sound, double now)
 {
     if (sound.voice)
+    {
         sound.voice->Cut(now);
+    }
     sound.voice = nullptr;
 }
 
@@ -275,7 +303,9 @@ void Mixer::DropEnded(double now)
 void Mixer::Update()
 {
     if (!IsStarted())
+    {
         return;
+    }
     std::lock_guard lock(mLock);
     const double now = GetTime();
     {
@@ -293,7 +323,9 @@ void Mixer::Update()
         mBusySince = now;
     }
     if (debug().containers)
+    {
         ShowSounds(now);
+    }
 }
 
 void Mixer::ShowSounds(double now) const
@@ -314,10 +346,14 @@ void Mixer::ShowSounds(double now) const
 std::shared_ptr<const Patch> Mixer::FindPatch(const char* name)
 {
     if (!IsStarted() || !name || !*name)
+    {
         return nullptr;
+    }
     const auto named = mNamedPatches.find(std::string_view(name));
     if (named != mNamedPatches.end())
+    {
         return named->second;
+    }
     const std::string path = mReader->GetPath(name);
     const auto [patch, isNew] = mPatches.try_emplace(path);
     if (isNew)
@@ -338,7 +374,9 @@ ContainerRef Mixer::MakeSound(const char* name)
 {
     auto patch = FindPatch(name);
     if (!patch)
+    {
         return nullptr;
+    }
     std::lock_guard lock(mLock);
     const int group = mLevels.FindOrAdd(patch->group);
     ContainerRef sound(new PooledContainer(std::move(patch)));
@@ -350,7 +388,9 @@ void Mixer::Precache(const char* name)
 {
     const auto patch = FindPatch(name);
     if (patch && patch->isMusic)
+    {
         mPrecachedTrack = name;
+    }
 }
 
 void Mixer::Play(const ContainerRef& container, const Math::Vector3f* position, double delay, double fadeIn)
@@ -365,7 +405,9 @@ void Mixer::Play(const ContainerRef& container, const Math::Vector3f* position, 
     sound.Start(now, delay, fadeIn);
     sound.SetPaused(now, false, mPaused && sound.group != mNotPaused);
     if (std::find(mPlaying.begin(), mPlaying.end(), container) == mPlaying.end())
+    {
         mPlaying.push_back(container);
+    }
 
     // While there is a voice for everybody this sound need not wait for the next frame.
     const float distance = position ? GetDistance(sound.position, mEars) : 0;
@@ -374,7 +416,9 @@ void Mixer::Play(const ContainerRef& container, const Math::Vector3f* position, 
     const bool isHeard =
         !sound.IsPaused() && hearing.gain >= Inaudible && !(position && distance >= hearing.far);
     if (isHeard && mOutput.IsOpen())
+    {
         SetHeard(sound, hearing, now);
+    }
 }
 
 void Mixer::StopSound(Sound& sound, int method)
@@ -402,7 +446,9 @@ void Mixer::PauseAll(int exceptGroup)
 {
     std::lock_guard lock(mLock);
     if (!IsStarted())
+    {
         return;
+    }
     const double now = GetTime();
     mPaused = true;
     mNotPaused = exceptGroup;
@@ -410,7 +456,9 @@ void Mixer::PauseAll(int exceptGroup)
     {
         Sound& sound = *container->mSound;
         if (sound.group != exceptGroup)
+        {
             sound.SetPaused(now, sound.pausedAlone, true);
+        }
     }
     UpdateVoices(now);
 }
@@ -424,7 +472,9 @@ void Mixer::ResumeAll(int exceptGroup)
     {
         Sound& sound = *container->mSound;
         if (sound.group != exceptGroup)
+        {
             sound.SetPaused(now, sound.pausedAlone, false);
+        }
     }
     UpdateVoices(now);
 }
@@ -446,7 +496,9 @@ void Mixer::SetDryMix(float dry)
 void Mixer::SetListener(const Math::Vector3f& position)
 {
     if (!IsFinite(position))
+    {
         return;
+    }
     std::lock_guard lock(mLock);
     mEars = position;
     UpdateListener();
@@ -455,7 +507,9 @@ void Mixer::SetListener(const Math::Vector3f& position)
 void Mixer::SetListener(const Math::Vector3f& forward, const Math::Vector3f& up)
 {
     if (!IsFinite(forward) || !IsFinite(up))
+    {
         return;
+    }
     std::lock_guard lock(mLock);
     mForward = forward;
     mUp = up;
@@ -465,7 +519,9 @@ void Mixer::SetListener(const Math::Vector3f& forward, const Math::Vector3f& up)
 void Mixer::UpdateListener()
 {
     if (!mOutput.IsOpen())
+    {
         return;
+    }
     mOutput.SetListener(mEars, mForward, mUp);
     mOutput.SetGain(mMuted ? 0 : mDryMix);
 }
@@ -483,24 +539,30 @@ void Mixer::SetGlobal(const char* name, float value)
 {
     const int global = IsStarted() && std::isfinite(value) ? FindGlobal(name) : -1;
     if (global < 0)
+    {
         return;
+    }
     std::lock_guard lock(mLock);
-    mGlobals[std::size_t(global)] = value;
+    mGlobals[size_t(global)] = value;
 }
 
 float Mixer::GetGlobal(const char* name) const
 {
     const int global = IsStarted() ? FindGlobal(name) : -1;
-    return global < 0 ? 0 : mGlobals[std::size_t(global)];
+    return global < 0 ? 0 : mGlobals[size_t(global)];
 }
 
 bool Mixer::PlayMusic(const char* track, double fade, double delay)
 {
     const auto patch = FindPatch(track);
     if (!patch)
+    {
         return false;
+    }
     if (IsMusicPlaying() && mMusic->mSound->patch == patch)
+    {
         return true;
+    }
     std::string name = track; // may be our own answer of GetTrack
     StopMusic(fade, delay);
     mMusic = MakeSound(name.c_str());
@@ -519,11 +581,15 @@ void Mixer::StopMusic(double fade, double delay)
 {
     mTrack.clear();
     if (!mMusic)
+    {
         return;
+    }
     std::lock_guard lock(mLock);
     const double now = GetTime();
     if (mMusic->mSound->IsActive(now) && !mMusic->mSound->IsLeaving())
+    {
         mMusic->mSound->Leave(now, delay, fade);
+    }
     mMusic.reset();
 }
 

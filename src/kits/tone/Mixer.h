@@ -50,9 +50,13 @@ public:
     {
         std::lock_guard lock(mLock);
         if constexpr (std::is_invocable_v<F, double>)
+        {
             return function(GetTime());
+        }
         else
+        {
             return function();
+        }
     }
 
     void Pause(Sound& sound, bool pause);
@@ -83,7 +87,7 @@ private:
         Sound* sound;
         Hearing hearing;
         float priority, distance;
-        std::size_t order; // of their starts
+        size_t order; // of their starts
     };
 
     struct Feeding

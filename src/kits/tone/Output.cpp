@@ -51,15 +51,21 @@ int GetInteger(ALuint source, ALenum what)
 Samples StreamReader::Read(double from)
 {
     if (!mFile)
+    {
         mFile = std::make_unique<SoundFile>(mPath);
+    }
     if (from >= 0)
+    {
         mFile->Seek(mLoops ? std::fmod(from, mFile->GetLength()) : from);
+    }
 
-    const auto wanted = std::size_t(PieceLength * mFile->GetRate());
+    const auto wanted = size_t(PieceLength * mFile->GetRate());
     Samples piece;
     mFile->Read(wanted, piece);
     if (mLoops && piece.GetFrames() < wanted && mFile->Seek(0))
+    {
         mFile->Read(wanted - piece.GetFrames(), piece);
+    }
     return piece;
 }
 
@@ -108,20 +114,30 @@ void Voice::Start(const Hearing& hearing)
 void Voice::SetHearing(const Hearing& hearing)
 {
     if (hearing == mHearing)
+    {
         return;
+    }
     if (hearing.gain != mHearing.gain)
+    {
         alSourcef(mSource, AL_GAIN, hearing.gain);
+    }
     if (hearing.pitch != mHearing.pitch)
+    {
         alSourcef(mSource, AL_PITCH, hearing.pitch);
+    }
     if (hearing.lowpass != mHearing.lowpass && mFilter)
     {
         alFilterf(mFilter, AL_LOWPASS_GAINHF, hearing.lowpass);
         alSourcei(mSource, AL_DIRECT_FILTER, ALint(hearing.lowpass < 1 ? mFilter : AL_FILTER_NULL));
     }
     if (hearing.inWorld && hearing.position != mHearing.position)
+    {
         Set(mSource, AL_POSITION, hearing.position);
+    }
     if (hearing.inWorld && hearing.velocity != mHearing.velocity)
+    {
         Set(mSource, AL_VELOCITY, hearing.velocity);
+    }
     mHearing = hearing;
 }
 
@@ -155,7 +171,9 @@ void Voice::Release()
 void Voice::CollectPlayed()
 {
     if (!mHasPieces || GetInteger(mSource, AL_SOURCE_TYPE) != AL_STREAMING)
+    {
         return;
+    }
     for (int played = GetInteger(mSource, AL_BUFFERS_PROCESSED); played > 0; --played)
     {
         ALuint piece = 0;
@@ -167,7 +185,9 @@ void Voice::CollectPlayed()
 std::shared_ptr<StreamReader> Voice::WantsMore(bool& isEmpty)
 {
     if (mState != Playing || !mReader || mDrained)
+    {
         return nullptr;
+    }
     CollectPlayed();
     isEmpty = mPieces.size() == PieceCount;
     return mPieces.empty() ? nullptr : mReader;
@@ -176,7 +196,9 @@ std::shared_ptr<StreamReader> Voice::WantsMore(bool& isEmpty)
 bool Voice::Feed(const std::shared_ptr<StreamReader>& reader, const Samples& piece)
 {
     if (mReader != reader || mPieces.empty())
+    {
         return false;
+    }
     if (piece.values.empty())
     {
         mDrained = true;
@@ -186,7 +208,9 @@ bool Voice::Feed(const std::shared_ptr<StreamReader>& reader, const Samples& pie
     alSourceQueueBuffers(mSource, 1, &mPieces.back());
     mPieces.pop_back();
     if (GetInteger(mSource, AL_SOURCE_STATE) != AL_PLAYING)
+    {
         alSourcePlay(mSource);
+    }
     return !mPieces.empty();
 }
 
@@ -236,7 +260,9 @@ bool Output::Open(Kind kind, int rate, int voices)
         ALuint source = 0;
         alGenSources(1, &source);
         if (alGetError() != AL_NO_ERROR)
+        {
             break;
+        }
         mVoices.push_back(std::make_unique<Voice>(source, mFilter));
     }
     dbTracef("SOUND -- %s, %d voices", alcGetString(mDevice, ALC_DEVICE_SPECIFIER), GetVoiceCount());
@@ -256,7 +282,9 @@ void Output::Close()
     {
         alDeleteBuffers(1, &kept.asStored);
         if (kept.mono != kept.asStored)
+        {
             alDeleteBuffers(1, &kept.mono);
+        }
     }
     mKept.clear();
     mFilter = 0; // goes with its device
@@ -312,9 +340,13 @@ Voice* Output::TakeVoice()
     for (const auto& voice : mVoices)
     {
         if (voice->mState == Voice::Free)
+        {
             return voice.get();
+        }
         if (voice->mState == Voice::Ending && (!best || voice->mEnd < best->mEnd))
+        {
             best = voice.get();
+        }
     }
     return best;
 }
@@ -326,7 +358,9 @@ void Output::Update(double now)
         const bool over = voice->mState == Voice::Ending &&
                           (now >= voice->mEnd || GetInteger(voice->mSource, AL_SOURCE_STATE) == AL_STOPPED);
         if (over)
+        {
             voice->Release();
+        }
     }
 }
 }

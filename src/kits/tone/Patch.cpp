@@ -11,10 +11,10 @@ namespace tonekit
 {
 namespace
 {
-constexpr std::uint32_t SoundChannel = dbChannel("SND");
+constexpr uint32_t SoundChannel = dbChannel("SND");
 constexpr const char* Extensions[] = {".wav", ".ogg", ".flac"};
 constexpr double LongestKept = 10; // seconds; longer files are read while they play
-constexpr std::size_t BlockFrames = 1 << 14;
+constexpr size_t BlockFrames = 1 << 14;
 
 bool IsFile(const std::string& path)
 {
@@ -25,10 +25,14 @@ bool IsFile(const std::string& path)
 void ReadNumber(const LuaConfig& file, const char* key, float lowest, float highest, float& out)
 {
     if (file.GetType(key) == LuaConfig::Nil)
+    {
         return;
+    }
     float value;
     if (!LCGetFloat(file, key, value) || !(value >= lowest && value <= highest))
+    {
         throw SoundError(Fault::Format("%s must be a number from %g to %g", key, lowest, highest));
+    }
     out = value;
 }
 
@@ -36,7 +40,9 @@ bool ReadFlag(const LuaConfig& file, const char* key, bool absent)
 {
     const LuaConfig::Kind kind = file.GetType(key);
     if (kind != LuaConfig::Nil && kind != LuaConfig::Boolean)
+    {
         throw SoundError(Fault::Format("%s must be true or false", key));
+    }
     return file.GetBoolean(key, absent);
 }
 
@@ -47,16 +53,22 @@ Curve ReadCurve(LuaConfig& file)
     {
         double value;
         if (!entry.GetNumber(value) || !std::isfinite(float(value)))
+        {
             throw SoundError("a curve holds something else than numbers");
+        }
         numbers.push_back(float(value));
     }
     Curve curve;
-    for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
+    for (size_t i = 0; i + 1 < numbers.size(); i += 2)
+    {
         curve.points.push_back({numbers[i], numbers[i + 1]});
+    }
     const bool rises = std::is_sorted(curve.points.begin(), curve.points.end(),
                                       [](const Curve::Point& a, const Curve::Point& b) { return a.x < b.x; });
     if (numbers.empty() || numbers.size() % 2 || !rises)
+    {
         throw SoundError("a curve must be pairs of numbers, the first ones rising");
+    }
     return curve;
 }
 }
@@ -65,20 +77,26 @@ float Curve::At(float x) const
 {
     const auto right = std::find_if(points.begin(), points.end(), [x](const Point& p) { return p.x > x; });
     if (right == points.begin())
+    {
         return right->y;
+    }
     const auto left = right - 1;
     if (right == points.end())
+    {
         return left->y;
+    }
     return left->y + (right->y - left->y) * (x - left->x) / (right->x - left->x);
 }
 
 const std::shared_ptr<const Clip>& Patch::PickClip() const
 {
-    const std::size_t count = clips.size();
+    const size_t count = clips.size();
     const bool hasLast = mLastPick < count && count > 1;
-    std::size_t pick = std::size_t(GetSoundRandom().GetMax(int(hasLast ? count - 1 : count)));
+    size_t pick = size_t(GetSoundRandom().GetMax(int(hasLast ? count - 1 : count)));
     if (hasLast && pick >= mLastPick)
+    {
         ++pick;
+    }
     mLastPick = pick;
     return clips[pick];
 }
@@ -91,7 +109,9 @@ PatchReader::PatchReader(const Setup& setup, Keeper keeper)
     {
         fs::Canonicalize(*folder);
         if (!folder->ends_with('\\'))
+        {
             *folder += '\\';
+        }
     }
 }
 
@@ -104,7 +124,9 @@ std::string PatchReader::GetPath(const char* name) const
         fs::AppendPath(path, name);
     }
     if (fs::HasExtension(path, "bsc"))
+    {
         fs::SetExtension(path, "");
+    }
     fs::Canonicalize(path);
     return path;
 }
@@ -120,12 +142,16 @@ std::shared_ptr<const Patch> PatchReader::Read(const std::string& path)
         LuaConfig file(description);
         LuaUnread unread(file);
         if (!LuaConfigSave::LoadLua(file, description))
+        {
             throw SoundError(description + ": it can't be read");
+        }
         try
         {
             ReadDescription(file, *patch, path);
             for (const std::string& problem : unread.Find())
+            {
                 dbWarningfAux(SoundChannel, "SOUND -- %s: %s", description, problem);
+            }
         }
         catch (const SoundError& error)
         {
@@ -137,7 +163,9 @@ std::shared_ptr<const Patch> PatchReader::Read(const std::string& path)
         const auto* extension = std::find_if(std::begin(Extensions), std::end(Extensions),
                                              [&](const char* e) { return IsFile(path + e); });
         if (extension == std::end(Extensions))
+        {
             throw SoundError(path + ": there is no such sound");
+        }
         if (patch->isMusic)
         {
             patch->group = "Music";
@@ -148,7 +176,9 @@ std::shared_ptr<const Patch> PatchReader::Read(const std::string& path)
     }
 
     for (const auto& clip : patch->clips)
+    {
         patch->mLength = std::max(patch->mLength, float(clip->length));
+    }
     return patch;
 }
 
@@ -162,7 +192,9 @@ void PatchReader::ReadDescription(LuaConfig& file, Patch& patch, const std::stri
     ReadNumber(file, "near", 0, FarAway, patch.near);
     ReadNumber(file, "far", 0, FarAway, patch.far);
     if (patch.far <= patch.near)
+    {
         throw SoundError("far must be more than near");
+    }
 
     if (file.TableExists("pitch"))
     {
@@ -179,7 +211,9 @@ void PatchReader::ReadDescription(LuaConfig& file, Patch& patch, const std::stri
     ReadChannels(file, patch);
 
     if (!file.TableExists("files"))
+    {
         throw SoundError("it names no files");
+    }
     const bool streamed = ReadFlag(file, "stream", false);
     file.PushTable("files");
     std::string folder = path;
@@ -189,7 +223,9 @@ void PatchReader::ReadDescription(LuaConfig& file, Patch& patch, const std::stri
     {
         std::string name;
         if (!entry.GetString(name))
+        {
             throw SoundError("files must hold names of files");
+        }
         try
         {
             AddClip(patch, IsFile(folder + name) ? folder + name : mWaveFolder + name, streamed);
@@ -202,13 +238,17 @@ void PatchReader::ReadDescription(LuaConfig& file, Patch& patch, const std::stri
     }
     file.PopTable();
     if (patch.clips.empty())
+    {
         throw SoundError(lastError);
+    }
 }
 
 void PatchReader::ReadChannels(LuaConfig& file, Patch& patch)
 {
     if (!file.TableExists("channels"))
+    {
         return;
+    }
     file.PushTable("channels");
     const AttributesLua list(file);
     for (int i = 1; i <= list.GetCount(); ++i)
@@ -216,20 +256,32 @@ void PatchReader::ReadChannels(LuaConfig& file, Patch& patch)
         std::string name, steered;
         const std::string position = std::to_string(i);
         if (!file.TableExists(position))
+        {
             throw SoundError("channels must be a list of { name, what it steers, curve }");
+        }
         file.PushTable(position);
         if (!file.GetString("1", name) || !file.GetString("2", steered) || !file.TableExists("3"))
+        {
             throw SoundError("channels must be a list of { name, what it steers, curve }");
+        }
 
         Channel channel{};
         if (steered == "volume")
+        {
             channel.steered = Steered::Volume;
+        }
         else if (steered == "pitch")
+        {
             channel.steered = Steered::Pitch;
+        }
         else if (steered == "lowpass")
+        {
             channel.steered = Steered::Lowpass;
+        }
         else
+        {
             throw SoundError("a channel steers volume, pitch or lowpass, not " + steered);
+        }
         file.PushTable("3");
         channel.curve = ReadCurve(file);
         file.PopTable();
@@ -238,7 +290,9 @@ void PatchReader::ReadChannels(LuaConfig& file, Patch& patch)
         const auto global = std::find_if(globals.begin(), globals.end(),
                                          [&](const std::string& g) { return Crt::StrICmp(g, name) == 0; });
         if (global != globals.end())
+        {
             channel.global = int(global - globals.begin());
+        }
         patch.channels.push_back(std::move(channel));
         patch.mChannelNames.push_back(dca::GetKey(name));
         file.PopTable();
@@ -263,14 +317,16 @@ void PatchReader::AddClip(Patch& patch, const std::string& path, bool streamed)
     clip->streamed = (streamed && mSetup.streamContainers) || clip->length > LongestKept;
 
     Samples samples;
-    std::size_t before;
+    size_t before;
     do
     {
         before = samples.values.size();
         file.Read(BlockFrames, samples);
     } while (!clip->streamed && samples.values.size() > before);
     if (samples.values.empty())
+    {
         throw SoundError(path + ": the file is damaged");
+    }
     if (!clip->streamed)
     {
         clip->length = double(samples.GetFrames()) / samples.rate;

@@ -62,7 +62,7 @@ struct Patch : ContainerBP
 
 private:
     friend class PatchReader;
-    mutable std::size_t mLastPick = ~std::size_t(0);
+    mutable size_t mLastPick = ~size_t(0);
 };
 
 /// Finds and reads the sounds of the game's files.

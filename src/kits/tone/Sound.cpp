@@ -47,12 +47,14 @@ void Sound::FindEnd()
 {
     mEnd = mLeavesAt + mFadeOut;
     if (!patch->isLooping())
+    {
         mEnd = std::min(mEnd, mFileSince + (clip->length - mFilePosition) / mPitch);
+    }
 }
 
-std::uint32_t Sound::GetCursor(double now) const
+uint32_t Sound::GetCursor(double now) const
 {
-    return IsActive(now) ? std::uint32_t(std::uint64_t(std::max(GetTime(now), 0.0) * 1000)) : 0;
+    return IsActive(now) ? uint32_t(uint64_t(std::max(GetTime(now), 0.0) * 1000)) : 0;
 }
 
 double Sound::GetPosition(double now) const
@@ -70,11 +72,10 @@ Hearing Sound::Hear(double now, const std::vector<float>& globals)
                     .velocity = velocity,
                     .near = patch->near,
                     .far = patch->far};
-    for (std::size_t i = 0; i < patch->channels.size(); ++i)
+    for (size_t i = 0; i < patch->channels.size(); ++i)
     {
         const Channel& channel = patch->channels[i];
-        const float value =
-            channel.global >= 0 ? globals[std::size_t(channel.global)] : controls.getData(int(i));
+        const float value = channel.global >= 0 ? globals[size_t(channel.global)] : controls.getData(int(i));
         float& steered = channel.steered == Steered::Volume  ? hearing.gain
                          : channel.steered == Steered::Pitch ? hearing.pitch
                                                              : hearing.lowpass;

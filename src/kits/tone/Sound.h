@@ -25,7 +25,7 @@ struct alignas(64) Sound
 
     bool IsActive(double now) const { return playing && GetTime(now) < mEnd; }
     bool IsLeaving() const { return mLeavesAt < Never; }
-    std::uint32_t GetCursor(double now) const; // milliseconds
+    uint32_t GetCursor(double now) const; // milliseconds
 
     /// Where in the file it is, in seconds; for a loop within its length.
     double GetPosition(double now) const;

@@ -15,7 +15,7 @@ SF_VIRTUAL_IO MakeStreamAccess()
     io.get_filelen = [](void* user) { return sf_count_t(static_cast<ByteStream*>(user)->GetLength()); };
     io.tell = [](void* user) { return sf_count_t(static_cast<ByteStream*>(user)->GetPosition()); };
     io.read = [](void* out, sf_count_t n, void* user) {
-        return n > 0 ? sf_count_t(static_cast<ByteStream*>(user)->Read(out, std::size_t(n))) : 0;
+        return n > 0 ? sf_count_t(static_cast<ByteStream*>(user)->Read(out, size_t(n))) : 0;
     };
     io.write = [](const void*, sf_count_t, void*) { return sf_count_t(0); };
     io.seek = [](sf_count_t offset, int whence, void* user) {
@@ -25,32 +25,35 @@ SF_VIRTUAL_IO MakeStreamAccess()
                                                      : sf_count_t(stream.GetLength());
         sf_count_t target = 0;
         if (__builtin_add_overflow(base, offset, &target) || target < 0)
+        {
             return sf_count_t(-1);
-        return stream.SetPosition(std::uint64_t(target)) ? target : sf_count_t(-1);
+        }
+        return stream.SetPosition(uint64_t(target)) ? target : sf_count_t(-1);
     };
     return io;
 }
 
-std::int16_t ToSample(float value)
+int16_t ToSample(float value)
 {
     // Written so that a value that is no number gives silence.
-    return value >= 1    ? 32767
-           : value > -1  ? std::int16_t(std::lrint(value * 32767))
-           : value <= -1 ? -32767
-                         : 0;
+    return value >= 1 ? 32767 : value > -1 ? int16_t(std::lrint(value * 32767)) : value <= -1 ? -32767 : 0;
 }
 }
 
 SoundFile::SoundFile(const std::string& path) : mPath(path), mStream(FilePath::OpenStream(path, StreamRead))
 {
     if (!mStream)
+    {
         throw SoundError(path + ": the file is missing");
+    }
 
     SF_VIRTUAL_IO access = MakeStreamAccess();
     SF_INFO info{};
     mFile = sf_open_virtual(&access, SFM_READ, &info, mStream.get());
     if (!mFile)
+    {
         throw SoundError(path + ": " + sf_strerror(nullptr));
+    }
 
     constexpr int MaxChannels = 8;
     const bool usable = info.channels >= 1 && info.channels <= MaxChannels && info.samplerate >= 1000 &&
@@ -71,11 +74,11 @@ SoundFile::~SoundFile()
     sf_close(mFile);
 }
 
-void SoundFile::Read(std::size_t frames, Samples& out)
+void SoundFile::Read(size_t frames, Samples& out)
 {
     out.channels = mChannels;
     out.rate = mRate;
-    mScratch.resize(frames * std::size_t(mStoredChannels));
+    mScratch.resize(frames * size_t(mStoredChannels));
     const sf_count_t got =
         std::max<sf_count_t>(sf_readf_float(mFile, mScratch.data(), sf_count_t(frames)), 0);
     if (mChannels == mStoredChannels)
@@ -86,7 +89,7 @@ void SoundFile::Read(std::size_t frames, Samples& out)
     }
     for (sf_count_t frame = 0; frame < got; ++frame)
     {
-        const float* values = &mScratch[std::size_t(frame * mStoredChannels)];
+        const float* values = &mScratch[size_t(frame * mStoredChannels)];
         out.values.push_back(
             ToSample(std::accumulate(values, values + mStoredChannels, 0.0f) / float(mStoredChannels)));
     }
@@ -102,8 +105,10 @@ Samples ToMono(const Samples& samples)
 {
     Samples mono{.channels = 1, .rate = samples.rate, .values = {}};
     mono.values.reserve(samples.GetFrames());
-    for (std::size_t i = 0; i + 1 < samples.values.size(); i += 2)
-        mono.values.push_back(std::int16_t((samples.values[i] + samples.values[i + 1]) / 2));
+    for (size_t i = 0; i + 1 < samples.values.size(); i += 2)
+    {
+        mono.values.push_back(int16_t((samples.values[i] + samples.values[i + 1]) / 2));
+    }
     return mono;
 }
 }

@@ -22,9 +22,9 @@ struct Samples
 {
     int channels = 1; // 1 or 2
     int rate = 0;     // Hz
-    std::vector<std::int16_t> values;
+    std::vector<int16_t> values;
 
-    std::size_t GetFrames() const { return values.size() / std::size_t(channels); }
+    size_t GetFrames() const { return values.size() / size_t(channels); }
 };
 
 /// Reads wav, flac, ogg and whatever else libsndfile knows, through the game's own files. Files with more
@@ -41,7 +41,7 @@ public:
     double GetLength() const { return double(mFrames) / mRate; } // seconds
 
     /// Adds up to that many frames. None at the end, and where the file is damaged.
-    void Read(std::size_t frames, Samples& out);
+    void Read(size_t frames, Samples& out);
 
     bool Seek(double seconds);
 
@@ -50,7 +50,7 @@ private:
     std::unique_ptr<ByteStream> mStream;
     sf_private_tag* mFile = nullptr;
     int mRate = 0, mChannels = 0, mStoredChannels = 0;
-    std::int64_t mFrames = 0;
+    int64_t mFrames = 0;
     std::vector<float> mScratch;
 };
 

@@ -18,10 +18,14 @@ bool PlayNew(const char* name, const Math::Vector3f* position, ContainerRef* out
 {
     ContainerRef sound = GetMixer().MakeSound(name);
     if (!sound)
+    {
         return false;
+    }
     GetMixer().Play(sound, position);
     if (out)
+    {
         *out = std::move(sound);
+    }
     return true;
 }
 
@@ -37,7 +41,9 @@ constexpr Math::Vector3f Origin{0, 0, 0};
 void SetIfFinite(Math::Vector3f& target, const Math::Vector3f& value)
 {
     if (std::isfinite(value.x) && std::isfinite(value.y) && std::isfinite(value.z))
+    {
         target = value;
+    }
 }
 }
 
@@ -130,7 +136,9 @@ void precache(dca::Key name)
 void free(ContainerRef& sound, int method)
 {
     if (sound)
+    {
         sound->stop(method);
+    }
     sound.reset();
 }
 
@@ -166,14 +174,16 @@ void setClock(std::function<double()> seconds)
 
 void ControlSource::setData(int channel, float value)
 {
-    if (channel < 0 || std::size_t(channel) >= mValues.size() || !std::isfinite(value))
+    if (channel < 0 || size_t(channel) >= mValues.size() || !std::isfinite(value))
+    {
         return;
-    GetMixer().With([&] { mValues[std::size_t(channel)] = value; });
+    }
+    GetMixer().With([&] { mValues[size_t(channel)] = value; });
 }
 
 float ControlSource::getData(int channel) const
 {
-    return channel < 0 || std::size_t(channel) >= mValues.size() ? 0 : mValues[std::size_t(channel)];
+    return channel < 0 || size_t(channel) >= mValues.size() ? 0 : mValues[size_t(channel)];
 }
 
 void ControlSource::setGlobal(const char* name, float value)
@@ -196,7 +206,7 @@ bool Container::active() const
     return GetMixer().With([this](double now) { return mSound->IsActive(now); });
 }
 
-std::uint32_t Container::cursorTime() const
+uint32_t Container::cursorTime() const
 {
     return GetMixer().With([this](double now) { return mSound->GetCursor(now); });
 }
@@ -204,7 +214,9 @@ std::uint32_t Container::cursorTime() const
 bool Container::play()
 {
     if (!initialized())
+    {
         return false;
+    }
     GetMixer().Play(static_cast<PooledContainer*>(this)->shared_from_this(), &Origin);
     return true;
 }

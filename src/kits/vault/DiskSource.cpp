@@ -13,7 +13,7 @@
 
 namespace
 {
-constexpr std::uint32_t DiskWarnings = dbChannel("FILE");
+constexpr uint32_t DiskWarnings = dbChannel("FILE");
 
 bool MakeFolder(const std::string& folder)
 {
@@ -33,21 +33,25 @@ FileType TypeOnDisk(const std::string& path)
     return stat(path.c_str(), &info) == 0 ? TypeOf(info) : FileNone;
 }
 
-std::uint64_t TimeOnDisk(const std::string& path)
+uint64_t TimeOnDisk(const std::string& path)
 {
     struct stat info;
     if (stat(path.c_str(), &info) != 0)
+    {
         return 0;
-    return std::uint64_t(info.st_mtim.tv_sec) * 1000000 + std::uint64_t(info.st_mtim.tv_nsec) / 1000;
+    }
+    return uint64_t(info.st_mtim.tv_sec) * 1000000 + uint64_t(info.st_mtim.tv_nsec) / 1000;
 }
 
 std::unique_ptr<ByteStream> OpenOnDisk(const std::string& path, int mode)
 {
     if (mode != StreamRead)
     {
-        std::size_t slash = path.rfind('/');
+        size_t slash = path.rfind('/');
         if (slash != path.npos && slash > 0 && !MakeFolder(path.substr(0, slash)))
+        {
             return nullptr;
+        }
     }
     return DiskStream::Open(path, mode);
 }
@@ -69,14 +73,20 @@ public:
         struct stat info;
         std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
         if (!entries || stat(folder.c_str(), &info) != 0)
+        {
             return;
+        }
         std::pair<dev_t, ino_t> self(info.st_dev, info.st_ino);
         if (std::find(mAbove.begin(), mAbove.end(), self) != mAbove.end())
+        {
             return;
+        }
 
         mAbove.push_back(self);
         while (const dirent* entry = readdir(entries.get()))
+        {
             Visit(folder, prefix, *entry);
+        }
         mAbove.pop_back();
     }
 
@@ -86,16 +96,22 @@ private:
         std::string_view name = entry.d_name;
         if (name == "." || name == ".." || name.ends_with(DiskStream::UnfinishedMark) ||
             name.find('\\') != name.npos)
+        {
             return;
+        }
         std::string path = folder + "/" + entry.d_name;
         FileType type = entry.d_type == DT_REG   ? FilePlain
                         : entry.d_type == DT_DIR ? FileFolder
                                                  : TypeOnDisk(path);
         if (type == FileNone)
+        {
             return;
+        }
         mVisit(prefix + entry.d_name, type);
         if (type == FileFolder && mSubfolders)
+        {
             Walk(path, prefix + entry.d_name + "\\");
+        }
     }
 
     bool mSubfolders;
@@ -112,7 +128,9 @@ public:
     {
         std::string real;
         if ((mode != StreamRead && !mWritable) || !GetRealPath(path, real))
+        {
             return nullptr;
+        }
         return OpenOnDisk(real, mode);
     }
 
@@ -122,7 +140,7 @@ public:
         return GetRealPath(path, real) ? TypeOnDisk(real) : FileNone;
     }
 
-    std::uint64_t GetTime(std::string_view path) override
+    uint64_t GetTime(std::string_view path) override
     {
         std::string real;
         return GetRealPath(path, real) ? TimeOnDisk(real) : 0;
@@ -143,7 +161,9 @@ public:
         std::string full = mFolder + "/" + inside;
         out = Plat::File::ResolvePath(full);
         while (out.size() > 1 && out.back() == '/')
+        {
             out.pop_back();
+        }
         return true;
     }
 
@@ -151,7 +171,9 @@ public:
     {
         std::string real;
         if (GetRealPath(folder, real))
+        {
             FolderWalk(subfolders, visit).Walk(real, "");
+        }
     }
 
     bool Remove(std::string_view path) override
@@ -172,11 +194,17 @@ std::unique_ptr<FilePathSource> FilePathHD::Create(std::string_view folder, int 
 {
     std::string real = Plat::File::ResolvePath(folder);
     while (real.size() > 1 && real.back() == '/')
+    {
         real.pop_back();
+    }
     if (real.empty())
+    {
         real.assign(1, '.');
+    }
     if (createNow && !MakeFolder(real))
+    {
         return nullptr;
+    }
     return std::make_unique<DiskFolder>(std::move(real), mode != StreamRead);
 }
 
@@ -191,10 +219,14 @@ FilePathHDRaw::FilePathHDRaw() = default;
 std::unique_ptr<ByteStream> FilePathHDRaw::UnaliasedFileOpen(std::string_view path, int mode)
 {
     if (path.empty() || path.find('\0') != path.npos)
+    {
         return nullptr;
+    }
     std::unique_ptr<ByteStream> stream = OpenOnDisk(Plat::File::ResolvePath(path), mode);
     if (auto* named = dynamic_cast<NamedStream*>(stream.get()))
+    {
         named->SetName(std::string(path));
+    }
     return stream;
 }
 
@@ -203,7 +235,7 @@ FileType FilePathHDRaw::UnaliasedFileType(std::string_view path)
     return TypeOnDisk(Plat::File::ResolvePath(path));
 }
 
-std::uint64_t FilePathHDRaw::UnaliasedFileTime(std::string_view path)
+uint64_t FilePathHDRaw::UnaliasedFileTime(std::string_view path)
 {
     return TimeOnDisk(Plat::File::ResolvePath(path));
 }
@@ -223,7 +255,7 @@ FileType FilePathHDRaw::UnaliasedFileType(std::u16string_view path)
     return UnaliasedFileType(Fault::ToNarrow(path));
 }
 
-std::uint64_t FilePathHDRaw::UnaliasedFileTime(std::u16string_view path)
+uint64_t FilePathHDRaw::UnaliasedFileTime(std::u16string_view path)
 {
     return UnaliasedFileTime(Fault::ToNarrow(path));
 }
@@ -243,7 +275,7 @@ FileType FilePathHDRaw::GetType(std::string_view path)
     return UnaliasedFileType(path);
 }
 
-std::uint64_t FilePathHDRaw::GetTime(std::string_view path)
+uint64_t FilePathHDRaw::GetTime(std::string_view path)
 {
     return UnaliasedFileTime(path);
 }
@@ -251,7 +283,9 @@ std::uint64_t FilePathHDRaw::GetTime(std::string_view path)
 bool FilePathHDRaw::GetRealPath(std::string_view path, std::string& out)
 {
     if (path.empty())
+    {
         return false;
+    }
     out = Plat::File::ResolvePath(path);
     return true;
 }

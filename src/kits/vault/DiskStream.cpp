@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr std::size_t BufferSize = 64 * 1024;
+constexpr size_t BufferSize = 64 * 1024;
 
 /// Opens the unfinished file for one writer alone; what an interrupted one left there is overwritten. -1 when
 /// another writer is at it.
@@ -20,7 +20,9 @@ int OpenUnfinished(const std::string& path, mode_t permissions)
     {
         int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, permissions);
         if (file < 0)
+        {
             return -1;
+        }
         struct stat opened, named;
         if (flock(file, LOCK_EX | LOCK_NB) != 0 || fstat(file, &opened) != 0 || !S_ISREG(opened.st_mode))
         {
@@ -31,14 +33,16 @@ int OpenUnfinished(const std::string& path, mode_t permissions)
         bool same =
             stat(path.c_str(), &named) == 0 && named.st_ino == opened.st_ino && named.st_dev == opened.st_dev;
         if (same && ftruncate(file, 0) == 0)
+        {
             return file;
+        }
         close(file);
     }
     return -1;
 }
 }
 
-DiskStream::DiskStream(int file, std::uint64_t length, bool writable)
+DiskStream::DiskStream(int file, uint64_t length, bool writable)
     : mFile(file), mLength(length), mWritable(writable), mExceptions(std::uncaught_exceptions())
 {}
 
@@ -47,18 +51,26 @@ std::unique_ptr<DiskStream> DiskStream::Open(const std::string& path, int mode)
     struct stat old;
     bool exists = stat(path.c_str(), &old) == 0;
     if (exists && !S_ISREG(old.st_mode))
+    {
         return nullptr;
+    }
 
     if (mode == StreamWrite)
     {
         if (exists && access(path.c_str(), W_OK) != 0)
+        {
             return nullptr;
+        }
         std::string unfinished = path + std::string(UnfinishedMark);
         int file = OpenUnfinished(unfinished, 0666);
         if (file < 0)
+        {
             return nullptr;
+        }
         if (exists)
+        {
             (void)!fchmod(file, old.st_mode & 0777);
+        }
         std::unique_ptr<DiskStream> stream(new DiskStream(file, 0, true));
         stream->mTarget = path;
         stream->mUnfinished = std::move(unfinished);
@@ -68,9 +80,11 @@ std::unique_ptr<DiskStream> DiskStream::Open(const std::string& path, int mode)
     bool writable = mode == StreamReadWrite;
     int file = open(path.c_str(), (writable ? O_RDWR | O_CREAT : O_RDONLY) | O_CLOEXEC, 0666);
     if (file < 0)
+    {
         return nullptr;
+    }
     struct stat now;
-    std::uint64_t length = fstat(file, &now) == 0 ? std::uint64_t(now.st_size) : 0;
+    uint64_t length = fstat(file, &now) == 0 ? uint64_t(now.st_size) : 0;
     return std::unique_ptr<DiskStream>(new DiskStream(file, length, writable));
 }
 
@@ -87,7 +101,9 @@ bool DiskStream::Close()
 bool DiskStream::Finish(bool keep)
 {
     if (mFile < 0)
+    {
         return !mFailed;
+    }
 
     mFailed |= !Flush();
     if (!mTarget.empty())
@@ -108,19 +124,21 @@ bool DiskStream::Finish(bool keep)
     return !mFailed;
 }
 
-std::size_t DiskStream::Read(void* out, std::size_t n)
+size_t DiskStream::Read(void* out, size_t n)
 {
     if (mFile < 0 || (mDirty && !Flush()))
+    {
         return 0;
+    }
 
-    auto* target = static_cast<std::uint8_t*>(out);
-    std::size_t got = 0;
+    auto* target = static_cast<uint8_t*>(out);
+    size_t got = 0;
     while (got < n)
     {
         if (mPosition >= mBufferAt && mPosition < mBufferAt + mBufferUsed)
         {
-            std::size_t at = std::size_t(mPosition - mBufferAt);
-            std::size_t part = std::min(n - got, mBufferUsed - at);
+            size_t at = size_t(mPosition - mBufferAt);
+            size_t part = std::min(n - got, mBufferUsed - at);
             std::memcpy(target + got, mBuffer.get() + at, part);
             got += part;
             mPosition += part;
@@ -129,54 +147,68 @@ std::size_t DiskStream::Read(void* out, std::size_t n)
 
         bool direct = n - got >= BufferSize;
         if (!direct && !mBuffer)
-            mBuffer = std::make_unique_for_overwrite<std::uint8_t[]>(BufferSize);
+        {
+            mBuffer = std::make_unique_for_overwrite<uint8_t[]>(BufferSize);
+        }
         ssize_t part = pread(mFile, direct ? target + got : mBuffer.get(), direct ? n - got : BufferSize,
                              off_t(mPosition));
         if (part < 0 && errno == EINTR)
+        {
             continue;
+        }
         if (part <= 0)
+        {
             break;
+        }
         if (direct)
         {
-            got += std::size_t(part);
-            mPosition += std::uint64_t(part);
+            got += size_t(part);
+            mPosition += uint64_t(part);
         }
         else
         {
             mBufferAt = mPosition;
-            mBufferUsed = std::size_t(part);
+            mBufferUsed = size_t(part);
         }
     }
     mLength = std::max(mLength, mPosition);
     return got;
 }
 
-std::size_t DiskStream::Write(const void* data, std::size_t n)
+size_t DiskStream::Write(const void* data, size_t n)
 {
     if (mFile < 0 || !mWritable || mFailed || n == 0)
+    {
         return 0;
+    }
 
     bool joins = mDirty && mPosition >= mBufferAt && mPosition <= mBufferAt + mBufferUsed &&
                  mPosition - mBufferAt + n <= BufferSize;
     if (!joins)
     {
         if (!Flush())
+        {
             return 0;
+        }
         mBufferAt = mPosition;
         mBufferUsed = 0;
     }
 
-    auto* bytes = static_cast<const std::uint8_t*>(data);
+    auto* bytes = static_cast<const uint8_t*>(data);
     if (n >= BufferSize)
     {
         if (!WriteThrough(bytes, n, mPosition))
+        {
             return 0;
+        }
     }
     else
     {
         if (!mBuffer)
-            mBuffer = std::make_unique_for_overwrite<std::uint8_t[]>(BufferSize);
-        std::size_t at = std::size_t(mPosition - mBufferAt);
+        {
+            mBuffer = std::make_unique_for_overwrite<uint8_t[]>(BufferSize);
+        }
+        size_t at = size_t(mPosition - mBufferAt);
         std::memcpy(mBuffer.get() + at, bytes, n);
         mBufferUsed = std::max(mBufferUsed, at + n);
         mDirty = true;
@@ -189,44 +221,50 @@ std::size_t DiskStream::Write(const void* data, std::size_t n)
 bool DiskStream::Flush()
 {
     if (!mDirty)
+    {
         return true;
+    }
     mDirty = false;
     return WriteThrough(mBuffer.get(), mBufferUsed, mBufferAt);
 }
 
-bool DiskStream::WriteThrough(const std::uint8_t* data, std::size_t n, std::uint64_t at)
+bool DiskStream::WriteThrough(const uint8_t* data, size_t n, uint64_t at)
 {
     while (n > 0)
     {
         ssize_t part = pwrite(mFile, data, n, off_t(at));
         if (part < 0 && errno == EINTR)
+        {
             continue;
+        }
         if (part <= 0)
         {
             mFailed = true;
             return false;
         }
         data += part;
-        n -= std::size_t(part);
-        at += std::uint64_t(part);
+        n -= size_t(part);
+        at += uint64_t(part);
     }
     return true;
 }
 
-std::uint64_t DiskStream::GetLength() const
+uint64_t DiskStream::GetLength() const
 {
     return mLength;
 }
 
-std::uint64_t DiskStream::GetPosition() const
+uint64_t DiskStream::GetPosition() const
 {
     return mPosition;
 }
 
-bool DiskStream::SetPosition(std::uint64_t fromStart)
+bool DiskStream::SetPosition(uint64_t fromStart)
 {
     if (fromStart > mLength)
+    {
         return false;
+    }
     mPosition = fromStart;
     return true;
 }

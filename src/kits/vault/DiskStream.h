@@ -35,29 +35,29 @@ public:
     ~DiskStream() override;
     bool Close() override;
     bool Flush() override;
-    std::size_t Read(void* out, std::size_t n) override;
-    std::size_t Write(const void* data, std::size_t n) override;
-    std::uint64_t GetLength() const override;
-    std::uint64_t GetPosition() const override;
-    bool SetPosition(std::uint64_t fromStart) override;
+    size_t Read(void* out, size_t n) override;
+    size_t Write(const void* data, size_t n) override;
+    uint64_t GetLength() const override;
+    uint64_t GetPosition() const override;
+    bool SetPosition(uint64_t fromStart) override;
     bool IsWritable() const override;
 
 private:
-    DiskStream(int file, std::uint64_t length, bool writable);
+    DiskStream(int file, uint64_t length, bool writable);
 
     bool Finish(bool keep);
-    bool WriteThrough(const std::uint8_t* data, std::size_t n, std::uint64_t at);
+    bool WriteThrough(const uint8_t* data, size_t n, uint64_t at);
 
     int mFile;
-    std::uint64_t mLength;
-    std::uint64_t mPosition = 0;
+    uint64_t mLength;
+    uint64_t mPosition = 0;
     bool mWritable;
     bool mFailed = false;
 
     // Bytes [mBufferAt, mBufferAt + mBufferUsed) of the file; still to be written when mDirty.
-    std::unique_ptr<std::uint8_t[]> mBuffer;
-    std::uint64_t mBufferAt = 0;
-    std::size_t mBufferUsed = 0;
+    std::unique_ptr<uint8_t[]> mBuffer;
+    uint64_t mBufferAt = 0;
+    size_t mBufferUsed = 0;
     bool mDirty = false;
 
     std::string mTarget, mUnfinished; // empty unless the file replaces another when done

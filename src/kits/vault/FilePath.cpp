@@ -26,19 +26,29 @@ void TellListeners(std::string_view path, std::string_view sourceName, bool foun
 {
     Listeners& all = GetListeners();
     if (!all.any)
+    {
         return;
+    }
     std::lock_guard lock(all.mutex);
     for (const auto& entry : std::vector(all.list))
+    {
         if (std::find(all.list.begin(), all.list.end(), entry) != all.list.end())
+        {
             entry.second->OnFileOpened(path, sourceName, found);
+        }
+    }
 }
 
 /// The first source that has something at this path.
 const Mount* FindHolder(const Mounts::List& mounts, std::string_view rest)
 {
     for (const Mount& mount : mounts)
+    {
         if (mount.source->GetType(rest) != FileNone)
+        {
             return &mount;
+        }
+    }
     return nullptr;
 }
 }
@@ -57,7 +67,9 @@ bool FilePath::RemoveAlias(std::string_view alias, std::string_view sourceName)
 std::unique_ptr<ByteStream> FilePath::OpenStream(std::string_view path, int mode)
 {
     if (mode < StreamRead || mode > StreamReadWrite)
+    {
         return nullptr;
+    }
 
     std::string_view alias, rest;
     std::unique_ptr<ByteStream> stream;
@@ -73,7 +85,9 @@ std::unique_ptr<ByteStream> FilePath::OpenStream(std::string_view path, int mode
     for (const Mount& mount : mounts)
     {
         if (mode != StreamRead && !mount.source->CanWrite())
+        {
             continue;
+        }
         stream = mount.source->Open(rest, mode);
         if (stream || mode != StreamRead)
         {
@@ -82,7 +96,9 @@ std::unique_ptr<ByteStream> FilePath::OpenStream(std::string_view path, int mode
         }
     }
     if (auto* named = dynamic_cast<NamedStream*>(stream.get()))
+    {
         named->SetName(std::string(path));
+    }
     TellListeners(path, sourceName, stream != nullptr);
     return stream;
 }
@@ -91,21 +107,33 @@ FileType FilePath::GetFileType(std::string_view path)
 {
     std::string_view alias, rest;
     if (!Mounts::Split(path, alias, rest))
+    {
         return FilePathHDRaw::UnaliasedFileType(path);
+    }
     for (const Mount& mount : Mounts::Find(alias))
+    {
         if (FileType type = mount.source->GetType(rest); type != FileNone)
+        {
             return type;
+        }
+    }
     return FileNone;
 }
 
-std::uint64_t FilePath::GetFileModTime(std::string_view path)
+uint64_t FilePath::GetFileModTime(std::string_view path)
 {
     std::string_view alias, rest;
     if (!Mounts::Split(path, alias, rest))
+    {
         return FilePathHDRaw::UnaliasedFileTime(path);
+    }
     for (const Mount& mount : Mounts::Find(alias))
-        if (std::uint64_t time = mount.source->GetTime(rest))
+    {
+        if (uint64_t time = mount.source->GetTime(rest))
+        {
             return time;
+        }
+    }
     return 0;
 }
 
@@ -113,7 +141,9 @@ bool FilePath::RemoveFile(std::string_view path)
 {
     std::string_view alias, rest;
     if (!Mounts::Split(path, alias, rest))
+    {
         return FilePathHDRaw().Remove(path);
+    }
     Mounts::List mounts = Mounts::Find(alias);
     const Mount* holder = FindHolder(mounts, rest);
     return holder && holder->source->Remove(rest);
@@ -121,13 +151,17 @@ bool FilePath::RemoveFile(std::string_view path)
 
 FileSet FilePath::FindFiles(std::string_view pattern, bool subfolders, int searchType)
 {
-    std::size_t cut = pattern.find_last_of("\\/");
+    size_t cut = pattern.find_last_of("\\/");
     if (cut == pattern.npos && fs::HasAlias(pattern))
+    {
         cut = pattern.find(':');
+    }
     std::string_view folder = pattern.substr(0, cut == pattern.npos ? 0 : cut + 1);
     std::string_view wanted = pattern.substr(folder.size());
     if (wanted.empty() || wanted == "*.*")
+    {
         wanted = "*";
+    }
 
     std::map<std::string, std::pair<std::string, FileType>> found; // by the name in lower case
     auto visit = [&](std::string_view path, FileType type) {
@@ -135,7 +169,9 @@ FileSet FilePath::FindFiles(std::string_view pattern, bool subfolders, int searc
         std::string_view name = path.substr(path.rfind('\\') + 1);
         if ((searchType == 1 && !isFolder) || (searchType == 2 && isFolder) ||
             !fs::MatchesPattern(name, wanted))
+        {
             return;
+        }
         std::string key(path);
         fs::Canonicalize(key);
         found.try_emplace(std::move(key), std::string(path), type);
@@ -143,10 +179,16 @@ FileSet FilePath::FindFiles(std::string_view pattern, bool subfolders, int searc
 
     std::string_view alias, rest;
     if (!Mounts::Split(folder, alias, rest))
+    {
         FilePathHDRaw().List(folder, subfolders, visit);
+    }
     else
+    {
         for (const Mount& mount : Mounts::Find(alias))
+        {
             mount.source->List(rest, subfolders, visit);
+        }
+    }
 
     FileSet set;
     for (auto& [key, entry] : found)
@@ -161,7 +203,9 @@ bool FilePath::ConvertFromAlias(std::string& path, int mode, const char* sourceN
 {
     std::string_view alias, rest;
     if (!Mounts::Split(path, alias, rest))
+    {
         return !path.empty() && FilePathHDRaw().GetRealPath(std::string(path), path);
+    }
 
     Mounts::List mounts = Mounts::Find(alias);
     std::erase_if(mounts, [&](const Mount& mount) {
@@ -171,27 +215,33 @@ bool FilePath::ConvertFromAlias(std::string& path, int mode, const char* sourceN
     if (const Mount* holder = mode == StreamRead ? FindHolder(mounts, rest) : nullptr)
     {
         if (!holder->source->GetRealPath(rest, real))
+        {
             return false;
+        }
         path = std::move(real);
         return true;
     }
     for (const Mount& mount : mounts)
+    {
         if (mount.source->GetRealPath(rest, real))
         {
             path = std::move(real);
             return true;
         }
+    }
     return false;
 }
 
 bool FilePath::ConvertToAlias(std::string& path)
 {
     if (fs::HasAlias(path))
+    {
         return true;
+    }
 
     // The innermost source names the file best.
     std::string best;
-    std::size_t bestLength = 0;
+    size_t bestLength = 0;
     std::string disk;
     FilePathHDRaw().GetRealPath(path, disk);
     std::shared_ptr<const Mounts::List> mounts = Mounts::GetAll();
@@ -200,12 +250,16 @@ bool FilePath::ConvertToAlias(std::string& path)
         std::string root, rest = disk;
         if (!mount.source->GetRealPath("", root) || root.size() <= bestLength ||
             !fs::MakeRelative(rest, root))
+        {
             continue;
+        }
         bestLength = root.size();
         best = mount.alias + ":" + rest;
     }
     if (best.empty())
+    {
         return false;
+    }
     path = std::move(best);
     return true;
 }
@@ -225,7 +279,7 @@ FileType FilePath::GetFileType(std::u16string_view path)
     return GetFileType(Fault::ToNarrow(path));
 }
 
-std::uint64_t FilePath::GetFileModTime(std::u16string_view path)
+uint64_t FilePath::GetFileModTime(std::u16string_view path)
 {
     return GetFileModTime(Fault::ToNarrow(path));
 }
@@ -239,7 +293,9 @@ bool FilePath::ConvertFromAlias(std::u16string& path, int mode, const char* sour
 {
     std::string narrow = Fault::ToNarrow(path);
     if (!ConvertFromAlias(narrow, mode, sourceName))
+    {
         return false;
+    }
     path = Fault::ToWide(narrow);
     return true;
 }
@@ -250,7 +306,9 @@ void FilePath::AddListener(std::string_view name, IListener* listener)
     std::lock_guard lock(all.mutex);
     std::erase_if(all.list, [&](const auto& entry) { return entry.first == name; });
     if (listener)
+    {
         all.list.emplace_back(name, listener);
+    }
     all.any = !all.list.empty();
 }
 
@@ -266,17 +324,17 @@ int FileSet::GetCount() const
 
 const char* FileSet::GetFullPathAt_Char(int index) const
 {
-    return mPaths.at(std::size_t(index)).c_str();
+    return mPaths.at(size_t(index)).c_str();
 }
 
 std::u16string FileSet::GetFullPathAt(int index) const
 {
-    return Fault::ToWide(mPaths.at(std::size_t(index)));
+    return Fault::ToWide(mPaths.at(size_t(index)));
 }
 
 FileType FileSet::GetTypeAt(int index) const
 {
-    return mTypes.at(std::size_t(index));
+    return mTypes.at(size_t(index));
 }
 
 std::vector<std::string>::const_iterator FileSet::begin() const

@@ -7,7 +7,7 @@ bool KeptChunks::Keep(Chunky& in)
     {
         return false;
     }
-    const std::uint32_t id = header.GetID(), version = header.GetVersion();
+    const uint32_t id = header.GetID(), version = header.GetVersion();
     if (header.GetType() == Chunky::FolderChunk)
     {
         in.ReadFolderChunk(id, version);

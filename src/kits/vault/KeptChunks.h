@@ -22,9 +22,9 @@ private:
     struct Chunk
     {
         Chunky::ChunkType type;
-        std::uint32_t id, version;
+        uint32_t id, version;
         std::string name;
-        std::vector<std::uint8_t> body;
+        std::vector<uint8_t> body;
     };
 
     std::vector<Chunk> mChunks;

@@ -22,7 +22,9 @@ std::string Key(std::string_view alias)
 {
     std::string key(alias);
     if (!key.empty() && key.back() == ':')
+    {
         key.pop_back();
+    }
     fs::Canonicalize(key);
     return key;
 }
@@ -38,7 +40,9 @@ bool Add(std::string_view alias, std::string_view name, int priority, std::uniqu
 {
     std::string key = Key(alias);
     if (key.empty() || !source)
+    {
         return false;
+    }
 
     std::lock_guard lock(Get().mutex);
     auto mounts = std::make_shared<List>(*Get().mounts);
@@ -55,7 +59,9 @@ bool Remove(std::string_view alias, std::string_view name)
     std::lock_guard lock(Get().mutex);
     auto mounts = std::make_shared<List>(*Get().mounts);
     if (!RemoveFrom(*mounts, Key(alias), name))
+    {
         return false;
+    }
     Get().mounts = std::move(mounts);
     return true;
 }
@@ -72,16 +78,22 @@ List Find(std::string_view alias)
     std::string key = Key(alias);
     std::shared_ptr<const List> all = GetAll();
     for (const Mount& mount : *all)
+    {
         if (mount.alias == key)
+        {
             found.push_back(mount);
+        }
+    }
     return found;
 }
 
 bool Split(std::string_view path, std::string_view& alias, std::string_view& rest)
 {
     if (!fs::HasAlias(path))
+    {
         return false;
-    std::size_t colon = path.find(':');
+    }
+    size_t colon = path.find(':');
     alias = path.substr(0, colon);
     rest = path.substr(colon + 1);
     return true;

@@ -64,7 +64,9 @@ Math::Matrix43f LayOnGround(const Math::Matrix43f& upright)
 {
     const SimTerrain* terrain = World::Current() ? World::Current()->GetTerrain() : nullptr;
     if (!terrain)
+    {
         return upright;
+    }
     Math::Vector3f normal{0, 1, 0};
     terrain->GetHeightNormal(upright.row[3].x, upright.row[3].z, normal);
     return MakeFrame(upright.row[3], Math::Normalize(normal), upright.row[2]);
@@ -76,7 +78,9 @@ Math::Matrix43f LayManOnGround(const Math::Matrix43f& upright, float length)
 {
     const SimTerrain* terrain = World::Current() ? World::Current()->GetTerrain() : nullptr;
     if (!terrain)
+    {
         return upright;
+    }
     const auto find = [&](float ahead, float aside) {
         const Math::Vector3f at = upright.row[3] + upright.row[2] * ahead + upright.row[0] * aside;
         return Math::Vector3f{at.x, terrain->GetHeight(at.x, at.z), at.z};
@@ -100,7 +104,9 @@ Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAni
     for (const dca::Key variable : {Keys().turret, Keys().barrel})
     {
         if (entity.CanFight())
+        {
             animator.SetVariable(variable, 0, false); // the first value of a variable is never eased into
+        }
     }
     if (rider)
     {
@@ -111,7 +117,9 @@ Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAni
     ShowHealth();
     ShowPanels(false);
     if (entity.IsAlive())
+    {
         return;
+    }
     ShowFall();
     SetPosture(Keys().dead);
     StartAction(mLooks.wreckAction, true);
@@ -122,57 +130,81 @@ void Appearance::Update(World& world)
 {
     mViolentHit.reset();
     if (mFiringFrames > 0 && --mFiringFrames == 0)
+    {
         mAnimator.SetState(Keys().firing, Keys().no, 0);
+    }
     ShowOwner();
     if (!mEntity.IsAlive())
+    {
         return ShowCorpse(world);
+    }
     if (const BuildingExt* building = mEntity.CanMove() ? nullptr : FindPanels(mEntity))
     {
         // a frame late, when the shell that is seen has arrived
         if (mArePanelsDue)
+        {
             ShowPanels(true);
+        }
         mArePanelsDue = building->GetRevision() != mPanelRevision;
     }
     if (mEntity.CanMove())
+    {
         ShowSpeed();
+    }
     if (mSpeed > 0 && mEntity.GetArmour() > 0)
+    {
         CrushGrass(world);
+    }
     if (mEntity.CanFight())
+    {
         ShowAim(world);
+    }
     else if (mEntity.GetMaxHealth() <= 0)
+    {
         ShowCapture();
+    }
 }
 
 void Appearance::Send(dca::Key variable, float& sent, float value)
 {
     if (std::exchange(sent, value) != value)
+    {
         mAnimator.SetVariable(variable, value, true);
+    }
 }
 
 void Appearance::SetPosture(dca::Key posture)
 {
     if (std::exchange(mPosture, posture) != posture)
+    {
         mAnimator.SetState(Keys().posture, posture, 0);
+    }
 }
 
 /// Also out of view: a shot may fly into it. What the fog of war hides makes no noise.
 void Appearance::StartAction(const std::string& name, bool loops, const Math::Matrix43f* source)
 {
     if (!name.empty() && (loops || mAnimator.IsVisible()))
+    {
         mAnimator.StartAction(dca::GetKey(name), loops, 0, source, true);
+    }
 }
 
 void Appearance::StartShotAction(World& world, const std::string& name, const Math::Matrix43f* source)
 {
     if (!name.empty() && mAnimator.IsVisible())
+    {
         world.GetShotActions().Start(&mEntity, dca::GetKey(name), source);
+    }
 }
 
 void Appearance::ShowOwner()
 {
     const uint32_t id = mPretendedOwner.value_or(mEntity.GetOwner() ? mEntity.GetOwner()->GetID() : 0);
     if (std::exchange(mOwnerID, id) == id)
+    {
         return;
+    }
     mAnimator.SetState(Keys().owned, id ? Keys().yes : Keys().no, 0);
     StartWithRider(id ? Keys().teamColour : Keys().noTeamColour, Keys().player,
                    dca::GetKey(std::to_string(id)));
@@ -188,8 +220,10 @@ void Appearance::ShowOutline(Outline outline)
 {
     constexpr const char* modes[] = {"off", "self", "ally", "enemy", "environment"};
     if (std::exchange(mOutline, outline) != outline)
+    {
         StartWithRider(dca::GetKey(outline == NoOutline ? "no_outline" : "outline"), dca::GetKey("side"),
                        dca::GetKey(modes[outline]));
+    }
 }
 
 void Appearance::ShowHighlight(bool isOn)
@@ -202,16 +236,22 @@ void Appearance::StartWithRider(dca::Key action, dca::Key parameter, dca::Key va
     for (EntityAnimator* animator : {&mAnimator, mRider})
     {
         if (animator && parameter != dca::Key::INVALID)
+        {
             animator->SetActionParameter(parameter, value);
+        }
         if (animator)
+        {
             animator->StartAction(action, 0, 0, nullptr, true);
+        }
     }
 }
 
 void Appearance::ShowHealth()
 {
     if (mEntity.GetMaxHealth() > 0)
+    {
         mAnimator.SetVariable(Keys().health, mEntity.GetHealth() / mEntity.GetMaxHealth(), true);
+    }
 }
 
 /// It holds for the whole way of this frame, so that strides begin and end with the movement.
@@ -223,7 +263,9 @@ void Appearance::ShowSpeed()
     const float fastest = 2 * mEntity.GetBlueprint()->QueryBag<MoveBag>().speed; // a jump is no run
     const float speed = std::round(std::min(way * float(World::FramesPerSecond), fastest) * steps) / steps;
     if (std::exchange(mSpeed, speed) != speed)
+    {
         mAnimator.SetVariable(Keys().speed, speed, false);
+    }
 }
 
 /// Not in the fog of war: the trail would give the vehicle away.
@@ -233,7 +275,9 @@ void Appearance::CrushGrass(World& world) const
     auto* terrain = dynamic_cast<TerrainVis*>(world.GetTerrain());
     if (TerrainGrassInterface* grass =
             terrain && mAnimator.IsVisible() ? terrain->GetGrassManager() : nullptr)
+    {
         grass->DamageGrass(Flat::Of(mPlace), mEntity.GetRadius() * width, TerrainGrassInterface::Crushed);
+    }
 }
 
 void Appearance::ShowAim(World& world)
@@ -241,7 +285,9 @@ void Appearance::ShowAim(World& world)
     constexpr float barrelStep = 3; // degrees a frame
     const CombatExt* combat = mEntity.GetController() ? mEntity.GetController()->Get<CombatExt>() : nullptr;
     if (!combat)
+    {
         return;
+    }
     const Entity* target =
         combat->IsAiming() && !world.IsHalted() ? world.FindEntity(combat->GetTarget()) : nullptr;
     SetPosture(target ? Keys().aim : Keys().idle);
@@ -266,7 +312,9 @@ void Appearance::ShowCapture()
     constexpr float step = 0.06f; // a frame
     const CaptureExt* capture = CaptureExt::Find(mEntity);
     if (!capture)
+    {
         return;
+    }
     const float height = !mOwnerID ? 0 : mPretendedOwner ? 1 : 1 - capture->GetProgress();
     const bool isFirst = mCapture < 0; // a loaded game has its flags up already
     Send(Keys().capture, mCapture, isFirst ? height : std::clamp(height, mCapture - step, mCapture + step));
@@ -279,7 +327,9 @@ void Appearance::ShowPanels(bool areFresh)
 {
     const BuildingExt* building = FindPanels(mEntity);
     if (!building)
+    {
         return;
+    }
     mPanelRevision = building->GetRevision();
     mPanels.resize(building->GetPanelCount());
     for (uint32_t i = 0; i < mPanels.size(); ++i)
@@ -290,9 +340,13 @@ void Appearance::ShowPanels(bool areFresh)
         const uint16_t before = std::exchange(mPanels[i], look);
         const bool breaks = state == BuildingExt::Broken && uint8_t(before) != state;
         if (before != look)
+        {
             ShowPanel(i, areFresh && breaks);
+        }
         if (breaks)
+        {
             ShowBreak(i, areFresh);
+        }
     }
 }
 
@@ -311,7 +365,9 @@ void Appearance::ShowPanel(uint32_t panel, bool isFresh)
     set("accessories", isBroken && !isFresh ? hasFallen : state);
     set("variation", uint32_t(GetVariation(mEntity.GetID() * 97 + panel) * 2.999f));
     for (int bit = 0; bit < 8; ++bit)
+    {
         set(directions[bit], mPanels[panel] >> (8 + bit) & 1);
+    }
     mAnimator.StartAction(dca::GetKey("panel"), 0, 0, nullptr, true);
 }
 
@@ -319,9 +375,13 @@ void Appearance::ShowPanel(uint32_t panel, bool isFresh)
 void Appearance::ShowBreak(uint32_t panel, bool isFresh)
 {
     if (mEntity.IsAlive())
+    {
         mAnimator.StartAction(dca::GetKey("panel_gone"), 0, 0, nullptr, true);
+    }
     if (!isFresh)
+    {
         return;
+    }
     const BuildingExt& building = *FindPanels(mEntity);
     const BuildingBag& bag = mEntity.GetBlueprint()->QueryBag<BuildingBag>();
     const Math::Vector3f outwards = building.GetNormal(panel);
@@ -357,12 +417,16 @@ void Appearance::ShowShot(World& world, const Shot& shot, const Entity& target)
     StartShotAction(world, shot.weapon->fireAction);
 
     if (shot.hasHit || !target.GetAnimator() || !target.GetAnimator()->IsVisible())
+    {
         return;
+    }
     const bool isWater =
         world.GetTerrain() && shot.place.y > world.GetTerrainHeight(shot.place.x, shot.place.z);
     if (const std::string& action = isWater ? shot.weapon->waterAction : shot.weapon->groundAction;
         !action.empty())
+    {
         world.GetShotActions().Start(nullptr, dca::GetKey(action), &impact);
+    }
 }
 
 /// The action gets the place of the hit in the space of the model, with its y axis towards the shooter.
@@ -376,7 +440,9 @@ void Appearance::ShowHit(World& world, const Shot& shot)
     StartShotAction(world, mEntity.GetArmour() > 0 ? shot.weapon->armourAction : shot.weapon->hitAction,
                     &place);
     if (mEntity.GetArmour() <= 0 && !shot.weapon->killAction.empty())
+    {
         mViolentHit = shot;
+    }
 }
 
 // The dead --------------------------------------------------------------------------------------------------
@@ -413,16 +479,20 @@ void Appearance::LayDown(bool isSmooth)
 {
     mRestingPlace = mEntity.GetTransform();
     if (mEntity.CanMove())
+    {
         mRestingPlace = mEntity.IsSolid()
                             ? LayOnGround(mRestingPlace)
                             : LayManOnGround(mRestingPlace, mFallsForward ? mLooks.height : -mLooks.height);
+    }
     mAnimator.SetTransform(&mRestingPlace, isSmooth, 1);
 }
 
 void Appearance::ShowNewGround()
 {
     if (!mEntity.IsAlive())
+    {
         LayDown(true);
+    }
 }
 
 void Appearance::ShowCorpse(const World& world)
@@ -430,18 +500,24 @@ void Appearance::ShowCorpse(const World& world)
     if (mDyingFrames > 0)
     {
         if (--mDyingFrames == 0)
+        {
             SetPosture(Keys().dead);
+        }
         return;
     }
     const uint32_t end = mEntity.GetRemoveFrame(), now = world.GetCurrentFrame();
     if (!world.IsHalted() && !mAnimator.orphanOnDeath && end >= now && end - now < SinkingFrames)
+    {
         Sink(end - now);
+    }
 }
 
 void Appearance::Sink(uint32_t framesLeft)
 {
     if (!std::exchange(mIsSinking, true))
+    {
         mAnimator.StartAction(Keys().sink, 0, 0, nullptr, true);
+    }
     constexpr float lying = 0.35f; // share of his height that a fallen man has
     const float depth = mEntity.IsSolid() ? mLooks.height : mLooks.height * lying;
     Math::Matrix43f sunk = mRestingPlace;

@@ -44,12 +44,16 @@ std::optional<BuildingExt::Hit> BuildingExt::Trace(const Math::Vector3f& origin,
         const float approach = Math::Dot(way, face.GetNormal());
         const float t = approach != 0 ? Math::Dot(face.corner - origin, face.GetNormal()) / approach : -1;
         if (!(t >= 0 && t < reach))
+        {
             continue;
+        }
         const Math::Vector3f place = origin + way * t;
         const float u = Math::Dot(place - face.corner, face.across) / Math::LengthSquared(face.across);
         const float v = Math::Dot(place - face.corner, face.down) / Math::LengthSquared(face.down);
         if (!(u >= 0 && u < 1 && v >= 0 && v < 1) || !IsOnHull(place))
+        {
             continue;
+        }
         const int column = std::min(int(u * float(face.columns)), face.columns - 1);
         const int row = std::min(int(v * float(face.rows)), face.rows - 1);
         if (const uint32_t panel = first + uint32_t(row * face.columns + column); GetState(panel) != Broken)
@@ -97,7 +101,9 @@ uint8_t BuildingExt::GetBrokenNeighbours(uint32_t panel) const
         const int column = own.column + right, row = own.row + down;
         if (column >= 0 && column < own.face->columns && row >= 0 && row < own.face->rows &&
             GetState(uint32_t(int(panel) + down * own.face->columns + right)) == Broken)
+        {
             bits |= uint8_t(1 << bit);
+        }
     }
     return bits;
 }
@@ -106,18 +112,24 @@ void BuildingExt::SaveState(ByteStreamAdapter& out) const
 {
     out.WriteU32(GetPanelCount());
     for (const Panel& panel : mPanels)
+    {
         out.WriteF32(panel.damage);
+    }
 }
 
 void BuildingExt::LoadState(ByteStreamAdapter& in)
 {
     if (in.ReadU32() != GetPanelCount())
+    {
         throw Chunky::Exception("a building has other panels than its saved state", 7);
+    }
     for (Panel& panel : mPanels)
     {
         panel.damage = in.ReadF32();
         if (!(panel.damage >= 0))
+        {
             throw Chunky::Exception("a panel with less than no damage", 7);
+        }
     }
     ++mRevision;
 }

@@ -30,10 +30,14 @@ uint32_t CRCBlockManager::CreateCRCBlock(bool hasPeers)
 {
     World* world = World::Current();
     if (!world)
+    {
         return 0;
+    }
     ReleaseCRCBlock(world->GetCurrentFrame());
     if (mBlocks.size() >= MaxBlocks)
+    {
         mBlocks.pop_front();
+    }
     Block& block = mBlocks.emplace_back();
     block.frame = world->GetCurrentFrame();
     const bool detailed = hasPeers && world->GetSimManager().GetSyncCheckingLevel() > 0;
@@ -63,7 +67,9 @@ void CRCBlockManager::DumpCRCBlock(uint32_t frame, const char* name)
     }
     file.Write("frame %u checksum %08x", block->frame, block->checksum);
     for (const std::string& line : block->details.lines)
+    {
         file.puts(line);
+    }
     for (const auto& [blueprint, state] : block->details.entities)
     {
         file.Write("entity %u %s owner %u at %a %a %a looks %a %a health %a", state.id, blueprint,

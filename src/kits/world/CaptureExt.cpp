@@ -30,7 +30,9 @@ void CaptureExt::Pay(Entity& self)
 {
     mIncomeFrames += LookPeriod;
     if (mIncomeFrames < ToFrames(mBag->incomeSeconds))
+    {
         return;
+    }
     mIncomeFrames = 0;
     self.GetOwner()->AddResource(0, mBag->income);
 }
@@ -38,9 +40,13 @@ void CaptureExt::Pay(Entity& self)
 void CaptureExt::Update(World& world, Entity& self)
 {
     if ((world.GetCurrentFrame() + self.GetID()) % LookPeriod != 0)
+    {
         return;
+    }
     if (self.GetOwner() && mBag->income != 0)
+    {
         Pay(self);
+    }
 
     const Flat::Vec place = Flat::Of(self.GetPosition());
     const Player* first = nullptr; // of those who stand here, the one with the lowest id
@@ -48,14 +54,20 @@ void CaptureExt::Update(World& world, Entity& self)
     world.GetUnitGrid().ForEachNear(place, mBag->radius, [&](const UnitGrid::Unit& unit) {
         if (!unit.moves || !unit.owner ||
             Flat::LengthSq(Flat::Sub(unit.place, place)) > mBag->radius * mBag->radius)
+        {
             return;
+        }
         disputed |= first && first->GetTeam() != unit.team;
         capturerIsHere |= unit.owner->GetID() == mCapturer;
         if (!first || unit.owner->GetID() < first->GetID())
+        {
             first = unit.owner;
+        }
     });
     if (disputed)
+    {
         return;
+    }
     if (!first || (self.GetOwner() && self.GetOwner()->GetTeam() == first->GetTeam()))
     {
         mCapturer = 0;
@@ -67,14 +79,20 @@ void CaptureExt::Update(World& world, Entity& self)
         // An ally goes on with what he began.
         const Player* before = world.GetPlayerManager().GetPlayerFromID(mCapturer);
         if (!before || before->GetTeam() != first->GetTeam())
+        {
             mFrames = 0;
+        }
         mCapturer = first->GetID();
     }
     mFrames += LookPeriod;
     if (mFrames < ToFrames(mBag->seconds))
+    {
         return;
+    }
     if (Player* owner = world.GetPlayerManager().GetPlayerFromID(mCapturer))
+    {
         owner->AddEntity(&self);
+    }
     mCapturer = 0;
     mFrames = 0;
     mIncomeFrames = 0;

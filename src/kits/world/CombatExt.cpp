@@ -39,7 +39,9 @@ float GetCover(const World& world, const Entity& target)
 {
     const HealthBag* health = target.GetBlueprint()->FindBag<HealthBag>();
     if (!health || health->cover <= 0)
+    {
         return 0;
+    }
     const UnitGrid& grid = world.GetUnitGrid();
     const Flat::Vec place = Flat::Of(target.GetPosition());
     bool isHidden = false;
@@ -120,7 +122,9 @@ std::optional<PanelHit> AimAtBuilding(World& world, const Shot& shot, const Enti
         const Flat::Vec aim = Flat::Add(Flat::Of(building.GetPosition()),
                                         Flat::Scale({shot.direction.y, -shot.direction.x}, aside * share));
         if (const std::optional<PanelHit> hit = TraceBuilding(building, shooter, aim, height, FLT_MAX))
+        {
             return hit;
+        }
     }
     return {};
 }
@@ -136,10 +140,14 @@ std::optional<PanelHit> CatchMiss(World& world, const Shot& shot, const Entity& 
                      Flat::Distance(from, to) / 2 + grid.GetLargestRadius(), [&](const UnitGrid::Unit& unit) {
                          if (unit.moves || !unit.canBeHurt || !unit.entity->IsAlive() ||
                              !FindPanels(*unit.entity))
+                         {
                              return;
+                         }
                          const auto hit = TraceBuilding(*unit.entity, shooter, to, flightHeight, 1);
                          if (hit && (!first || hit->distance < first->distance))
+                         {
                              first = hit;
+                         }
                      });
     return first;
 }
@@ -150,15 +158,21 @@ void HitPanel(World& world, Entity& shooter, Entity& target, Shot shot, const Pa
     Entity& building = *stopped.building;
     const WeaponBag& weapon = *shot.weapon;
     if (&building == &target)
+    {
         target.Damage(weapon.damage, &shooter);
+    }
     FindPanels(building)->Damage(stopped.hit, std::max(1.0f, weapon.damage - building.GetArmour()),
                                  weapon.craterRadius);
     shot.place = MathPrim::TransformPoint(stopped.hit.place, building.GetTransform());
     shot.hasHit = true;
     if (Appearance* appearance = shooter.GetAppearance())
+    {
         appearance->ShowShot(world, shot, target);
+    }
     if (Appearance* appearance = building.GetAppearance())
+    {
         appearance->ShowPanelHit(shot, stopped.hit.panel);
+    }
 }
 }
 
@@ -166,9 +180,13 @@ CombatExt::CombatExt(const CombatBag& bag) : mTurretStep(bag.turretTurnRate * Wo
 {
     const PropertyBagGroup* weapon = PropertyBagGroupManager::Instance()->GetGroup(bag.weapon.c_str());
     if (weapon)
+    {
         mWeapon = weapon->FindBag<WeaponBag>();
+    }
     if (!mWeapon)
+    {
         dbWarningfAux(dbChannel("WdSt"), "There is no weapon '%s'", bag.weapon);
+    }
 }
 
 void CombatExt::SetTarget(uint32_t entity)
@@ -180,12 +198,18 @@ void CombatExt::SetTarget(uint32_t entity)
 void CombatExt::UpdateFight(World& world, Entity& self)
 {
     if (mReload > 0)
+    {
         --mReload;
+    }
     if (const auto place = std::exchange(mLanding, std::nullopt); place && mWeapon)
+    {
         MakeCrater(world, *place, mWeapon->craterRadius);
+    }
     Entity* target = mTarget && mWeapon ? world.FindEntity(mTarget) : nullptr;
     if (target && !target->IsAlive())
+    {
         target = nullptr;
+    }
     const bool wasAiming = std::exchange(mIsAiming, false);
     const bool isPointing = !HasTurret() || TurnTurret(self, target);
     if (!target)
@@ -198,13 +222,19 @@ void CombatExt::UpdateFight(World& world, Entity& self)
     const float length = Flat::Length(way);
     const float distance = length - target->GetRadius();
     if (distance > mWeapon->range)
+    {
         return Chase(world, self, *target);
+    }
     if (MoveExt* move = self.CanMove() ? self.GetController()->Get<MoveExt>() : nullptr)
     {
         if (distance <= mWeapon->range * ComfortRange)
+        {
             move->Stop();
+        }
         if (!move->IsMoving() && !HasTurret() && length > 0.01f)
+        {
             move->Face(Flat::Scale(way, 1 / length));
+        }
     }
     mIsAiming = true;
     if (!wasAiming && mWeapon->aimSeconds > 0)
@@ -214,7 +244,9 @@ void CombatExt::UpdateFight(World& world, Entity& self)
         mReload = std::max(mReload, ToReloadFrames(mWeapon->aimSeconds * share));
     }
     if (mReload == 0 && isPointing)
+    {
         Fire(world, self, *target);
+    }
 }
 
 /// Towards the target, or back to the front. True when it was pointing there already.
@@ -238,7 +270,9 @@ void CombatExt::Chase(World& world, Entity& self, const Entity& target)
 {
     MoveExt* move = self.CanMove() ? self.GetController()->Get<MoveExt>() : nullptr;
     if (!move)
+    {
         return;
+    }
     if (mFramesToChase > 0)
     {
         --mFramesToChase;
@@ -263,16 +297,26 @@ void CombatExt::Fire(World& world, Entity& self, Entity& target)
                                             : FindPanels(target) ? AimAtBuilding(world, shot, self, target)
                                                                  : std::nullopt;
     if (stopped)
+    {
         return HitPanel(world, self, target, shot, *stopped);
+    }
     if (shot.hasHit)
+    {
         target.Damage(mWeapon->damage, &self);
+    }
     if (Appearance* shooter = self.GetAppearance())
+    {
         shooter->ShowShot(world, shot, target);
+    }
     if (Appearance* victim = shot.hasHit ? target.GetAppearance() : nullptr)
+    {
         victim->ShowHit(world, shot);
+    }
     const bool isStopped = shot.hasHit && (!target.CanMove() || target.GetArmour() > 0); // by walls or armour
     if (!isStopped && mWeapon->craterRadius > 0)
+    {
         mLanding = Flat::Of(shot.hasHit ? target.GetPosition() : shot.place);
+    }
 }
 
 void CombatExt::SaveState(ByteStreamAdapter& out) const
@@ -298,12 +342,16 @@ void CombatExt::LoadState(ByteStreamAdapter& in)
     mIsAiming = flags & AimingBit;
     mTurretAngle = in.ReadF32();
     if (!(std::fabs(mTurretAngle) <= Math::TwoPi))
+    {
         throw Chunky::Exception("a turret that points nowhere", 7);
+    }
     mLanding.reset();
     if (flags & LandingBit)
     {
         mLanding = Math::Vector2f{in.ReadF32(), in.ReadF32()};
         if (!(Flat::Length(*mLanding) < FarthestLanding))
+        {
             throw Chunky::Exception("a shell that lands nowhere", 7);
+        }
     }
 }

@@ -45,13 +45,17 @@ void SettleUnits(World& world, Flat::Vec place, float reach)
     {
         const Flat::Vec at = Flat::Of(entity->GetPosition());
         if (!entity->CanMove() || Flat::Distance(at, place) > reach)
+        {
             continue;
+        }
         Math::Matrix43f transform = entity->GetTransform();
         transform.row[3].y =
             world.MakeTransform(at, {0, 1}, entity->GetBlueprint()->QueryBag<MoveBag>().canSwim).row[3].y;
         entity->SetTransform(transform, true, 1);
         if (Appearance* appearance = entity->GetAppearance())
+        {
             appearance->ShowNewGround();
+        }
     }
 }
 }
@@ -61,7 +65,9 @@ void MakeCrater(World& world, const Math::Vector2f& place, float radius)
     SimTerrain* terrain = world.GetTerrain();
     SimTerrainDeformationInterface* ground = terrain ? terrain->GetDeformationInterface() : nullptr;
     if (!ground || !(radius > 0))
+    {
         return;
+    }
     const float side = 2 * radius * RimEnd;
     delete ground->Deform(place, {side, side}, 0, CraterBrush(radius), false);
     SettleUnits(world, place, side / 2 + 2 * terrain->GetCellSize());

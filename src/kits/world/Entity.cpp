@@ -23,18 +23,26 @@ Entity::Entity(uint32_t id, PropertyBagGroup* blueprint)
     ReadBlueprint();
     mHealth = mMaxHealth;
     if (mWorld)
+    {
         mWorld->Enter(this);
+    }
 }
 
 Entity::~Entity()
 {
     Announce();
     if (mSquad)
+    {
         mSquad->RemoveEntity(this);
+    }
     if (mOwner)
+    {
         mOwner->Forget(this);
+    }
     if (mWorld)
+    {
         mWorld->Leave(this);
+    }
 }
 
 void Entity::ReadBlueprint()
@@ -49,31 +57,45 @@ void Entity::ReadBlueprint()
     mCanMove = mBlueprint && mBlueprint->FindBag<MoveBag>();
     mCanFight = mBlueprint && mBlueprint->FindBag<CombatBag>();
     if (looks)
+    {
         mScale = looks->scale;
+    }
 }
 
 void Entity::SetBlueprint(PropertyBagGroup* blueprint)
 {
     const float share = mMaxHealth > 0 ? mHealth / mMaxHealth : 1;
     if (mWorld)
+    {
         mWorld->SetBlocking(*this, false);
+    }
     mBlueprint = blueprint;
     ReadBlueprint();
     if (!mDead)
+    {
         mHealth = mMaxHealth * share;
+    }
     if (mWorld)
+    {
         mWorld->SetBlocking(*this, true);
+    }
 }
 
 void Entity::SetTransform(const Math::Matrix43f& transform, bool interpolate, float duration)
 {
     if (mWorld && !mCanMove)
+    {
         mWorld->SetBlocking(*this, false);
+    }
     mTransform = transform;
     if (mWorld && !mCanMove)
+    {
         mWorld->SetBlocking(*this, true);
+    }
     if (mActor)
+    {
         mActor->SetTransform(mTransform, interpolate, duration);
+    }
 }
 
 void Entity::SetScale(const Math::Vector3f& scale)
@@ -99,60 +121,92 @@ Appearance* Entity::GetAppearance() const
 void Entity::SetHealth(float health)
 {
     if (mDead || mMaxHealth <= 0 || !(health == health))
+    {
         return;
+    }
     if (health <= 0)
+    {
         return Kill();
+    }
     mHealth = std::min(health, mMaxHealth);
     if (Appearance* appearance = GetAppearance())
+    {
         appearance->ShowHealth();
+    }
 }
 
 void Entity::Damage(float amount, Entity* by)
 {
     if (mWorld && mWorld->mInFrame)
+    {
         mWorld->mHits.push_back({mID, by ? by->GetID() : 0, amount});
+    }
     else
+    {
         TakeDamage(amount, by);
+    }
 }
 
 void Entity::TakeDamage(float amount, Entity* by)
 {
     if (mDead || mMaxHealth <= 0 || !(amount > 0))
+    {
         return;
+    }
     Squad* squad = mSquad; // answers also for a member that falls
     SetHealth(mHealth - (by ? std::max(1.0f, amount - mArmour) : amount));
     if (!by)
+    {
         return;
+    }
     bool hasAnswered = false;
     if (squad && squad->GetController())
+    {
         hasAnswered = squad->GetController()->GetOrders().OnAttacked(*this, *by);
+    }
     else if (!squad && !mDead && mController)
+    {
         hasAnswered = mController->GetOrders().OnAttacked(*this, *by);
+    }
     if (mWorld && (hasAnswered || !CanFight()))
+    {
         mWorld->CallForHelp(*this, *by);
+    }
 }
 
 void Entity::Kill()
 {
     if (mDead)
+    {
         return;
+    }
     mDead = true;
     mHealth = 0;
     if (mSquad)
+    {
         mSquad->RemoveEntity(this);
+    }
     if (mOwner)
+    {
         mOwner->Forget(this); // the body keeps his colour
+    }
     if (mWorld)
+    {
         mWorld->OnDeath(*this);
+    }
     if (mActor)
+    {
         mActor->OnDeath();
+    }
     Announce();
 }
 
 void Entity::Announce()
 {
     if (mAnnounced)
+    {
         return;
+    }
     mAnnounced = true;
     Notify(&IEntityObserver::OnEntityDestroyed, this);
 }
@@ -170,14 +224,18 @@ void Entity::SaveState(Chunky& chunky)
 void Entity::LoadState(Chunky& chunky)
 {
     if (!chunky.ScanNextChunk(Chunky::DataChunk, DataChunkId))
+    {
         return; // a scenario from a tool that knows no state
+    }
     chunky.ReadDataChunk(DataChunkId, 1);
     mScale.x = chunky.ReadF32();
     mScale.y = chunky.ReadF32();
     mScale.z = chunky.ReadF32();
     const float health = chunky.ReadF32();
     if (health > 0)
+    {
         mHealth = std::min(health, mMaxHealth);
+    }
     chunky.PopChunk();
 }
 
@@ -198,11 +256,15 @@ void Entity::LoadExtra(Chunky& chunky)
     mSavedOwner = chunky.ReadU32();
     chunky.PopChunk();
     if (!dead || mDead)
+    {
         return;
+    }
     mDead = mAnnounced = true;
     mHealth = 0;
     if (mWorld)
+    {
         mWorld->SetBlocking(*this, false);
+    }
 }
 
 Entity* EntityPointer::Get() const
@@ -242,11 +304,17 @@ void EntityController::DestroyExtensionsAndStates()
 void EntityController::Update(World& world)
 {
     if (mExtensions.empty())
+    {
         return;
+    }
     if (!mEntity->GetSquad() && (mEntity->CanMove() || mEntity->CanFight()))
+    {
         mOrders.Update(world, {&mEntity, 1});
+    }
     for (const auto& extension : mExtensions)
+    {
         extension->Update(world, *mEntity);
+    }
 }
 
 void EntityController::SaveState(Chunky& chunky)
@@ -270,7 +338,9 @@ void EntityController::LoadState(Chunky& chunky)
     for (const auto& extension : mExtensions)
     {
         if (!chunky.ScanNextChunk(Chunky::DataChunk, extension->GetKindID()))
+        {
             throw Chunky::Exception("an entity has other abilities than its saved state", 7);
+        }
         chunky.ReadDataChunk(extension->GetKindID(), 1);
         extension->LoadState(chunky);
         chunky.PopChunk();
@@ -282,16 +352,28 @@ EntityController* CreateStandardController(Entity* entity)
     auto* controller = new EntityController(entity);
     const PropertyBagGroup* blueprint = entity->GetBlueprint();
     if (!blueprint)
+    {
         return controller;
+    }
     if (const MoveBag* bag = blueprint->FindBag<MoveBag>())
+    {
         controller->AddExtension(std::make_unique<MoveExt>(*bag));
+    }
     if (const CombatBag* bag = blueprint->FindBag<CombatBag>())
+    {
         controller->AddExtension(std::make_unique<CombatExt>(*bag));
+    }
     if (const ProducerBag* bag = blueprint->FindBag<ProducerBag>())
+    {
         controller->AddExtension(std::make_unique<ProducerExt>(*bag));
+    }
     if (const CaptureBag* bag = blueprint->FindBag<CaptureBag>())
+    {
         controller->AddExtension(std::make_unique<CaptureExt>(*bag));
+    }
     if (const BuildingBag* bag = blueprint->FindBag<BuildingBag>())
+    {
         controller->AddExtension(std::make_unique<BuildingExt>(*bag));
+    }
     return controller;
 }

@@ -19,16 +19,22 @@ std::string GetModelPath(const Entity& entity, std::string EntityExtInfo::*model
     const PropertyBagGroup* blueprint = entity.GetBlueprint();
     const EntityExtInfo* looks = blueprint ? blueprint->FindBag<EntityExtInfo>() : nullptr;
     if (!looks || (looks->*model).empty())
+    {
         return {};
+    }
     return ToLowerAscii("art\\models\\" + looks->*model);
 }
 
 void DestroyAnimator(EntityAnimator*& animator)
 {
     if (AnimatorFactoryInterface* factory = animator ? GetAnimatorFactory() : nullptr)
+    {
         factory->DestroyAnimator(animator);
+    }
     else
+    {
         delete animator;
+    }
     animator = nullptr;
 }
 }
@@ -37,7 +43,9 @@ EntityActor::EntityActor(Entity* entity, int actorFlag) : mEntity(entity), mFlag
 {
     const World* world = World::Current();
     if (world && !world->IsLoading())
+    {
         Refresh();
+    }
 }
 
 EntityActor::~EntityActor()
@@ -56,20 +64,28 @@ void EntityActor::TakeAnimator(EntityAnimator* animator)
 {
     mAnimator = animator;
     if (!World::Current() || !World::Current()->IsLoading())
+    {
         Dress();
+    }
 }
 
 /// Gives the bare picture its rider, and tells it how the entity is.
 void EntityActor::Dress()
 {
     if (!mAnimator || mAppearance || !mEntity->GetBlueprint())
+    {
         return;
+    }
     const std::string rider = GetModelPath(*mEntity, &EntityExtInfo::rider);
     if (AnimatorFactoryInterface* factory = GetAnimatorFactory();
         factory && !rider.empty() && mEntity->IsAlive())
+    {
         mRider = factory->CreateAnimator(rider.c_str(), mEntity->GetTransform(), mFlag);
+    }
     if (mRider)
+    {
         mRider->SetVisualSaved(false); // made anew after loading
+    }
     mAppearance = std::make_unique<Appearance>(*mEntity, *mAnimator, mRider);
 }
 
@@ -83,7 +99,9 @@ void EntityActor::DropAnimator()
 void EntityActor::SetAnimator(EntityAnimator* animator)
 {
     if (animator == mAnimator)
+    {
         return;
+    }
     DropAnimator();
     TakeAnimator(animator);
 }
@@ -94,14 +112,18 @@ bool EntityActor::Refresh()
     AnimatorFactoryInterface* factory = GetAnimatorFactory();
     const std::string path = GetModelPath(*mEntity);
     if (factory && !path.empty())
+    {
         TakeAnimator(factory->CreateAnimator(path.c_str(), mEntity->GetTransform(), mFlag));
+    }
     return mAnimator;
 }
 
 void EntityActor::Restore()
 {
     if (!mAnimator)
+    {
         Refresh();
+    }
     SetTransform(mEntity->GetTransform(), false, 1); // the saved picture was on its way there
     Dress();
 }
@@ -109,7 +131,9 @@ void EntityActor::Restore()
 void EntityActor::SetTransform(const Math::Matrix43f& transform, bool interpolate, float duration)
 {
     if (mAnimator)
+    {
         mAnimator->SetTransform(&transform, interpolate, duration);
+    }
 }
 
 void EntityActor::SetVisible(bool isVisible)
@@ -117,14 +141,18 @@ void EntityActor::SetVisible(bool isVisible)
     for (EntityAnimator* animator : {mAnimator, mRider})
     {
         if (animator && animator->IsVisible() != isVisible)
+        {
             animator->SetVisible(isVisible);
+        }
     }
 }
 
 void EntityActor::OnDeath()
 {
     if (!mAppearance)
+    {
         return;
+    }
     mAppearance->ForgetRider();
     DestroyAnimator(mRider);
     mAppearance->ShowDeath();
@@ -134,7 +162,9 @@ void EntityActor::SaveState(Chunky& chunky)
 {
     AnimatorFactoryInterface* factory = GetAnimatorFactory();
     if (factory && mAnimator)
+    {
         factory->SaveAnimator(chunky, mAnimator); // last: it may write nothing
+    }
 }
 
 void EntityActor::LoadState(Chunky& chunky, bool savedGame)
@@ -142,7 +172,9 @@ void EntityActor::LoadState(Chunky& chunky, bool savedGame)
     AnimatorFactoryInterface* factory = GetAnimatorFactory();
     const std::string path = GetModelPath(*mEntity);
     if (!factory || path.empty())
+    {
         return;
+    }
     DropAnimator();
     // Scenarios need not bring pictures: without a transform none is made here, and no warning is given.
     TakeAnimator(factory->LoadAnimator(chunky, path.c_str(), savedGame ? &mEntity->GetTransform() : nullptr));

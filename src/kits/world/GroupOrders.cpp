@@ -39,7 +39,9 @@ Flat::Vec FindHeading(const std::vector<Marcher>& marchers, Flat::Vec goal)
 {
     Flat::Vec middle{0, 0};
     for (const Marcher& marcher : marchers)
+    {
         middle = Flat::Add(middle, Flat::Scale(marcher.from, 1 / float(marchers.size())));
+    }
     const Flat::Vec way = Flat::Sub(goal, middle);
     const Flat::Vec front = Flat::Of(marchers[0].group.leader->GetTransform().row[2]);
     return Flat::Normalised(Flat::Length(way) > TurnDistance ? way : front, {0, 1});
@@ -65,7 +67,9 @@ public:
         {
             const size_t columns = std::min(count, mColumns);
             for (size_t i = 0; i < columns; ++i)
+            {
                 Add(places, (float(i) - float(columns - 1) / 2) * Room, float(mRow) * Room);
+            }
             ++mRow;
         }
         return places;
@@ -79,7 +83,9 @@ private:
             Flat::Add(mGoal, Flat::Sub(Flat::Scale(right, aside), Flat::Scale(mHeading, back)));
         const Flat::Vec place = mPaths.FindOpen(wanted, false);
         if (Flat::Distance(place, wanted) <= MaxShift && mPaths.AreJoined(mGoal, place, false))
+        {
             places.push_back(place);
+        }
     }
 
     PathMap& mPaths;
@@ -91,7 +97,9 @@ private:
 float GetPace(const Marcher& marcher, Flat::Vec goal, float slowest, float seconds)
 {
     if (marcher.group.speed <= slowest || seconds <= 0)
+    {
         return 0;
+    }
     return std::max(slowest, Flat::Distance(marcher.from, goal) / seconds);
 }
 }
@@ -99,19 +107,27 @@ float GetPace(const Marcher& marcher, Flat::Vec goal, float slowest, float secon
 std::optional<OrderedGroup> OrderedGroup::Of(const Squad& squad)
 {
     if (squad.Empty() || !squad.GetController())
+    {
         return {};
+    }
     float speed = FLT_MAX;
     for (const Entity* member : squad.GetEntities())
+    {
         speed = std::min(speed, ::GetSpeed(member));
+    }
     return OrderedGroup{&squad.GetController()->GetOrders(), squad.GetEntities().front(), speed};
 }
 
 std::optional<OrderedGroup> OrderedGroup::Of(Entity& entity)
 {
     if (entity.GetSquad())
+    {
         return Of(*entity.GetSquad());
+    }
     if (!entity.IsAlive() || !entity.GetController())
+    {
         return {};
+    }
     return OrderedGroup{&entity.GetController()->GetOrders(), &entity, ::GetSpeed(&entity)};
 }
 
@@ -119,9 +135,13 @@ void SendTogether(World& world, const std::vector<OrderedGroup>& groups, Order::
                   Math::Vector2f goal, bool append)
 {
     if (groups.size() == 1)
+    {
         return groups[0].orders->Give({kind, goal, 0}, append);
+    }
     if (groups.empty())
+    {
         return;
+    }
 
     std::vector<Marcher> marchers;
     float slowest = FLT_MAX, seconds = 0;
@@ -129,7 +149,9 @@ void SendTogether(World& world, const std::vector<OrderedGroup>& groups, Order::
     {
         marchers.push_back(MakeMarcher(group, append));
         if (group.speed <= 0)
+        {
             continue;
+        }
         slowest = std::min(slowest, group.speed);
         seconds = std::max(seconds, Flat::Distance(marchers.back().from, goal) / group.speed);
     }
@@ -148,7 +170,9 @@ void SendTogether(World& world, const std::vector<OrderedGroup>& groups, Order::
     {
         std::vector<Flat::Vec> row = rows.GetNext(size_t(marchers.end() - next));
         if (row.empty())
+        {
             row.assign(size_t(marchers.end() - next), reachable);
+        }
         const auto end = next + long(row.size());
         std::stable_sort(next, end, [](const Marcher& a, const Marcher& b) { return a.aside < b.aside; });
         for (const Flat::Vec place : row)

@@ -78,16 +78,24 @@ void MoveExt::GoTo(World& world, Entity& self, Math::Vector2f place, Math::Vecto
     const Flat::Vec from = Flat::Of(self.GetPosition());
     const bool moving = IsMoving();
     if (!way.empty() && map.IsLineOpen(from, way.front(), mBag->canSwim))
+    {
         mPath.assign(way.begin(), way.end());
+    }
     else
+    {
         map.FindPath(from, place, mBag->canSwim, mPath);
+    }
     if (!mPath.empty() && (slot.x != 0 || slot.y != 0))
+    {
         TurnOff(map, from, Flat::Add(mPath.back(), slot));
+    }
     KeepGoalClear(world, self);
     mFailures = 0;
     mFacing = false;
     if (!moving)
+    {
         mFramesToCheck = CheckPeriod;
+    }
     mLastDistance = 1e9f;
 }
 
@@ -96,11 +104,15 @@ void MoveExt::TurnOff(PathMap& map, Math::Vector2f from, Math::Vector2f place)
 {
     const bool swims = mBag->canSwim;
     if (!map.AreJoined(mPath.back(), place, swims))
+    {
         return;
+    }
     const auto findCorner = [&](Flat::Vec goal) {
         size_t corner = 0;
         while (corner <= mPath.size() && !map.IsLineOpen(corner ? mPath[corner - 1] : from, goal, swims))
+        {
             ++corner;
+        }
         return corner;
     };
     std::vector<Flat::Vec> last = {place};
@@ -118,20 +130,26 @@ void MoveExt::TurnOff(PathMap& map, Math::Vector2f from, Math::Vector2f place)
 void MoveExt::KeepGoalClear(World& world, const Entity& self)
 {
     if (mPath.empty())
+    {
         return;
+    }
     const UnitGrid& grid = world.GetUnitGrid();
     const Flat::Vec home = Flat::Of(self.GetPosition());
     Flat::Vec goal = mPath.back();
     grid.ForEachNear(goal, self.GetRadius() + grid.GetLargestRadius(), [&](const UnitGrid::Unit& other) {
         const float touch = self.GetRadius() + other.radius;
         if (other.moves || Flat::Distance(goal, other.place) >= touch)
+        {
             return;
+        }
         const Flat::Vec homeward = Flat::Normalised(Flat::Sub(home, other.place), {1, 0});
         goal = Flat::Add(other.place,
                          Flat::Scale(Flat::Normalised(Flat::Sub(goal, other.place), homeward), touch));
     });
     if (world.GetPathMap().IsOpen(goal, mBag->canSwim))
+    {
         mPath.back() = goal;
+    }
 }
 
 /// Its speed ends with the next frame: with a new order before that, it drives on.
@@ -145,7 +163,9 @@ float MoveExt::GetDistance(const Entity& self) const
     Flat::Vec last = Flat::Of(self.GetPosition());
     float distance = 0;
     for (const Flat::Vec& corner : mPath)
+    {
         distance += Flat::Distance(std::exchange(last, corner), corner);
+    }
     return distance;
 }
 
@@ -180,7 +200,9 @@ void MoveExt::PassCorners(const PathMap& map, const Entity& self)
         const float distance = Flat::Distance(place, mPath[0]);
         if (distance >= GoalRadius &&
             (distance >= near || !map.IsLineOpen(place, mPath[1], mBag->canSwim, true)))
+        {
             return;
+        }
         mPath.erase(mPath.begin());
     }
 }
@@ -208,7 +230,9 @@ Math::Vector2f MoveExt::Walk(const Entity& self, Math::Vector2f& heading, const 
         speed = ahead < 0.5f ? 0 : speed * ahead;
     }
     if (mBag->accel > 0 && speed > mSpeed)
+    {
         speed = std::min(speed, mSpeed + mBag->accel * World::FrameSeconds);
+    }
     mSpeed = speed;
     return Flat::Scale(heading, std::min(speed * World::FrameSeconds, distance));
 }
@@ -262,12 +286,18 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
         const float touch = radius + other.radius, reach = touch + lookAhead;
         const float distanceSq = Flat::LengthSq(away);
         if (distanceSq >= reach * reach || other.id == id)
+        {
             return;
+        }
         const float distance = std::sqrt(distanceSq);
         if (moving && other.moves && -Flat::Dot(away, heading) > distance * InFront)
+        {
             crowd.side = Flat::Scale(right, aside);
+        }
         if (touch - distance <= RestOverlap)
+        {
             return;
+        }
         // On the very same spot the ids say who goes where.
         Flat::Vec apart = distance > 1e-3f ? Flat::Scale(away, 1 / distance)
                           : id < other.id  ? Flat::Vec{1, 0}
@@ -275,7 +305,9 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
         // What can't give way only turns a walker aside: held back, he would stick in gaps that his way leads
         // through.
         if (moving && !other.moves)
+        {
             apart = Flat::Scale(right, Flat::Dot(apart, right));
+        }
         const float share =
             other.moves ? other.radius / std::max(touch, 1e-3f) : ObstacleShare; // the heavier one stays
         crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
@@ -284,7 +316,9 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
     grid.ForEachNear(place, radius + grid.GetLargestRadius() + lookAhead, meet);
     const float pushed = Flat::Length(crowd.push);
     if (pushed > MaxPush)
+    {
         crowd.push = Flat::Scale(crowd.push, MaxPush / pushed);
+    }
     return crowd;
 }
 
@@ -294,7 +328,9 @@ void MoveExt::Update(World& world, Entity& self)
     const Flat::Vec place = Flat::Of(transform.row[3]);
     const Flat::Vec oldHeading = Flat::Of(transform.row[2]);
     if (IsMoving())
+    {
         CheckProgress(world, self);
+    }
 
     const bool moving = IsMoving();
     const Crowd crowd = LookAround(world, self);
@@ -306,12 +342,18 @@ void MoveExt::Update(World& world, Entity& self)
         step = Walk(self, heading, crowd);
     }
     else if (mFacing)
+    {
         mFacing = !Turn(heading, mFace);
+    }
     if (!IsMoving())
+    {
         mSpeed = 0;
+    }
     step = Flat::Add(step, crowd.push);
     if (step.x == 0 && step.y == 0 && heading.x == oldHeading.x && heading.y == oldHeading.y)
+    {
         return;
+    }
 
     // Slides along what is closed. Units on closed ground (a house was built there) may leave it.
     const PathMap& map = world.GetPathMap();
@@ -320,11 +362,17 @@ void MoveExt::Update(World& world, Entity& self)
     if (!map.IsOpen(next, swims) && map.IsOpen(place, swims))
     {
         if (map.IsOpen({next.x, place.y}, swims))
+        {
             next.y = place.y;
+        }
         else if (map.IsOpen({place.x, next.y}, swims))
+        {
             next.x = place.x;
+        }
         else
+        {
             next = place;
+        }
     }
     self.SetTransform(world.MakeTransform(next, heading, swims), true, 1);
 }
@@ -354,7 +402,9 @@ void MoveExt::LoadState(ByteStreamAdapter& in)
         corner.x = in.ReadF32();
         corner.y = in.ReadF32();
         if (!Flat::IsFinite(corner))
+        {
             throw Chunky::Exception("a way that leads nowhere", 7);
+        }
     }
     mSpeed = in.ReadF32();
     mLastDistance = in.ReadF32();

@@ -39,7 +39,9 @@ float GetRange(std::span<Entity* const> members)
     for (const Entity* member : members)
     {
         if (const CombatExt* combat = member->CanFight() ? GetExtension<CombatExt>(*member) : nullptr)
+        {
             range = std::max(range, combat->GetRange());
+        }
     }
     return range;
 }
@@ -59,14 +61,18 @@ Math::Vector2f FindSlot(const PathMap& map, const Squad& squad, size_t index, si
 {
     const Flat::Vec even = GetEvenSlot(index, count, spacing, heading);
     if (count < 2)
+    {
         return even;
+    }
     // To the right and ahead, in spacings. Rows of four and seven pairs: squads side by side differ.
     constexpr Flat::Vec Strays[] = {{0.1f, 0.3f},    {-0.12f, -0.25f}, {0.05f, 0.1f}, {0.12f, -0.35f},
                                     {-0.08f, 0.35f}, {0.02f, -0.1f},   {-0.1f, 0.2f}};
     constexpr size_t Kinds = std::size(Strays);
     Flat::Vec stray = Flat::Scale(Strays[(index % 4 + squad.GetID() % Kinds) % Kinds], spacing);
     if (index == 0)
+    {
         stray.y = 0; // all squads see equally far: it is the first one who looks for enemies
+    }
     const Flat::Vec uneven = {even.x + heading.y * stray.x + heading.x * stray.y,
                               even.y - heading.x * stray.x + heading.y * stray.y};
     const Flat::Vec from = Flat::Add(place, even), to = Flat::Add(place, uneven);
@@ -85,10 +91,14 @@ void OrderQueue::Give(const Order& order, bool append)
         std::vector<uint32_t> outOfReach = std::move(mOutOfReach);
         Stop();
         if (isRepeated)
+        {
             mOutOfReach = std::move(outOfReach);
+        }
     }
     if (mOrders.size() < MaxOrders)
+    {
         mOrders.push_back(order);
+    }
 }
 
 void OrderQueue::Stop()
@@ -104,7 +114,9 @@ bool OrderQueue::OnAttacked(const Entity& member, const Entity& by)
 {
     const bool isInReach = std::ranges::find(mOutOfReach, by.GetID()) == mOutOfReach.end();
     if (!IsIdle() || !isInReach || !member.CanFight() || !by.IsAlive())
+    {
         return false;
+    }
     Fight(by.GetID(), Flat::Of(member.GetPosition()), AnswerLeash);
     return true;
 }
@@ -112,7 +124,9 @@ bool OrderQueue::OnAttacked(const Entity& member, const Entity& by)
 OrderQueue* FindOrders(const Entity& entity)
 {
     if (const Squad* squad = entity.GetSquad())
+    {
         return squad->GetController() ? &squad->GetController()->GetOrders() : nullptr;
+    }
     return entity.GetController() ? &entity.GetController()->GetOrders() : nullptr;
 }
 
@@ -128,11 +142,15 @@ void OrderQueue::Fight(uint32_t enemy, Math::Vector2f post, float leash)
 void OrderQueue::Update(World& world, Members members)
 {
     if (members.empty() || (mOrders.empty() && !mEnemy && !mRegroup && !members[0]->CanFight()))
+    {
         return;
+    }
     // With a new order it looks at once: those who are told again and again fight on.
     bool look = mRegroup || (world.GetCurrentFrame() + members[0]->GetID()) % LookPeriod == 0;
     if (mRegroup)
+    {
         EndFight(members);
+    }
     if (mEnemy && !FightGoesOn(world, members))
     {
         EndFight(members);
@@ -140,16 +158,22 @@ void OrderQueue::Update(World& world, Members members)
     }
     const Order* order = GetCurrent();
     if (look && !mEnemy && (!order || order->kind == Order::AttackMove))
+    {
         LookForEnemy(world, members);
+    }
     if (!mEnemy && order && order->kind == Order::Attack)
     {
         const Entity* target = world.FindEntity(order->target);
         const bool possible = target && target->IsAlive() && mOutOfReach.empty() &&
                               world.MayAttack(members[0]->GetOwner(), *target);
         if (possible)
+        {
             Fight(order->target, Flat::Of(members[0]->GetPosition()), 0);
+        }
         else
+        {
             return Finish();
+        }
     }
 
     if (mEnemy)
@@ -159,18 +183,26 @@ void OrderQueue::Update(World& world, Members members)
             for (Entity* member : members)
             {
                 if (CombatExt* combat = GetExtension<CombatExt>(*member))
+                {
                     combat->SetTarget(mEnemy);
+                }
             }
             mTold = true;
         }
         return;
     }
     if (!order)
+    {
         return;
+    }
     if (!mWalking)
+    {
         return StartWalking(world, members);
+    }
     if (!AnyoneMoves(members))
+    {
         Arrive(members);
+    }
 }
 
 bool OrderQueue::FightGoesOn(World& world, Members members)
@@ -178,27 +210,37 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
     const Entity& leader = *members[0];
     const Entity* enemy = world.FindEntity(mEnemy);
     if (!enemy || !enemy->IsAlive() || !world.MayAttack(leader.GetOwner(), *enemy))
+    {
         return false;
+    }
     const Flat::Vec place = Flat::Of(leader.GetPosition());
     if (!leader.CanMove())
+    {
         return Flat::Distance(place, Flat::Of(enemy->GetPosition())) <=
                GetRange(members) + enemy->GetRadius();
+    }
     if (IsOutOfReach(*enemy, members))
     {
         mOutOfReach.push_back(mEnemy);
         return false;
     }
     if (mLeash <= 0)
+    {
         return true;
+    }
     if (Flat::Distance(place, mPost) > mLeash)
     {
         if (mOrders.empty())
+        {
             mOrders.push_back({Order::Move, mPost, 0});
+        }
         return false;
     }
     // Enemies that shoot back come before a building.
     if (!enemy->CanFight() && (world.GetCurrentFrame() + leader.GetID()) % RethinkPeriod == 0)
+    {
         LookForEnemy(world, members);
+    }
     return true;
 }
 
@@ -211,7 +253,9 @@ bool OrderQueue::IsOutOfReach(const Entity& enemy, Members members)
     const bool inRange = Flat::Distance(place, Flat::Of(enemy.GetPosition())) <= range;
     const MoveExt* move = GetExtension<MoveExt>(*members[0]);
     if (!inRange && mLeash > 0 && move && move->GetDistance(*members[0]) > mLeash + range)
+    {
         return true;
+    }
     if (inRange || AnyoneMoves(members))
     {
         mStandstill -= mStandstill > 0; // now and then they try again
@@ -227,9 +271,13 @@ void OrderQueue::EndFight(Members members)
     for (Entity* member : members)
     {
         if (CombatExt* combat = GetExtension<CombatExt>(*member))
+        {
             combat->SetTarget(0);
+        }
         if (MoveExt* move = GetExtension<MoveExt>(*member))
+        {
             move->Stop();
+        }
     }
 }
 
@@ -237,7 +285,9 @@ void OrderQueue::LookForEnemy(World& world, Members members)
 {
     const float range = GetRange(members);
     if (range <= 0)
+    {
         return;
+    }
     const Entity& leader = *members[0];
     const bool marching = !mOrders.empty();
     const Flat::Vec place = Flat::Of(leader.GetPosition());
@@ -249,10 +299,14 @@ void OrderQueue::LookForEnemy(World& world, Members members)
     const uint32_t enemy = world.GetUnitGrid().FindEnemy(leader.GetOwner(), place,
                                                          marching ? range + Eyesight : range, mOutOfReach);
     if (!enemy || enemy == mEnemy)
+    {
         return;
+    }
     Fight(enemy, place, marching ? range + MarchLeash : PostLeash);
     if (!marching)
+    {
         world.CallForHelp(leader, *world.FindEntity(enemy));
+    }
 }
 
 void OrderQueue::StartWalking(World& world, Members members)
@@ -268,17 +322,23 @@ void OrderQueue::StartWalking(World& world, Members members)
     const float spacing = bag ? bag->spacing : 2;
     std::vector<Flat::Vec> path;
     if (const MoveExt* move = GetExtension<MoveExt>(*members[0]); move && members.size() > 1)
+    {
         world.GetPathMap().FindPath(Flat::Of(members[0]->GetPosition()), shared, move->CanSwim(), path);
+    }
     for (size_t i = 0; i < members.size(); ++i)
     {
         MoveExt* move = GetExtension<MoveExt>(*members[i]);
         if (!move)
+        {
             continue;
+        }
         Flat::Vec slot = squad ? FindSlot(world.GetPathMap(), *squad, i, members.size(), spacing, goal,
                                           heading, move->CanSwim())
                                : Flat::Vec{0, 0};
         if (!isAlone && !world.GetPathMap().AreJoined(goal, Flat::Add(goal, slot), move->CanSwim()))
+        {
             slot = {0, 0};
+        }
         move->GoTo(world, *members[i], shared, Flat::Add(slot, order.berth), path);
     }
     mWalking = true;
@@ -291,7 +351,9 @@ void OrderQueue::Arrive(Members members)
     {
         MoveExt* move = GetExtension<MoveExt>(*member);
         if (move && (front.x != 0 || front.y != 0))
+        {
             move->Face(front);
+        }
     }
     Finish();
 }
@@ -344,7 +406,9 @@ void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
         order.place.y = in.ReadF32();
         order.target = in.ReadU32();
         if (kind < Order::Move || kind > Order::Attack || !Flat::IsFinite(order.place))
+        {
             throw Chunky::Exception("an order that does not exist", 7);
+        }
         order.kind = Order::Kind(kind);
     }
     mRegroup = in.ReadBool();
@@ -367,7 +431,9 @@ void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
             vector->y = in.ReadF32();
         }
         if (!(order.pace >= 0) || !Flat::IsFinite(order.berth) || !Flat::IsFinite(order.front))
+        {
             throw Chunky::Exception("an order that can't be followed", 7);
+        }
     }
 }
 

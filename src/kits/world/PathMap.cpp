@@ -57,7 +57,9 @@ struct PathMap::Field
             std::fill_n(next.begin() + long(first), count, uint8_t(0));
         }
         for (auto& bucket : ring)
+        {
             bucket.clear();
+        }
         goal = from;
         swims = canSwim;
         now = 0;
@@ -83,7 +85,9 @@ void PathMap::Build(const SimTerrain* terrain, float sizeX, float sizeZ)
     mBlocks.assign(count, 0);
     Changed();
     if (!terrain)
+    {
         return;
+    }
 
     std::vector<float> heights(count);
     for (int cell = 0; cell < int(count); ++cell)
@@ -99,18 +103,26 @@ void PathMap::Build(const SimTerrain* terrain, float sizeX, float sizeZ)
         {
             const int x = cell % mWidth + StepX[i], z = cell / mWidth + StepZ[i];
             if (x >= 0 && z >= 0 && x < mWidth && z < mHeight)
+            {
                 rise = std::max(rise, std::fabs(heights[size_t(z * mWidth + x)] - height));
+            }
         }
         const float slope = rise / mCell;
         const Flat::Vec centre = Centre(cell);
         const float depth = height - terrain->GetHeight(centre.x, centre.y);
         if (depth > FordDepth)
+        {
             mGround[size_t(cell)] = DeepWater;
+        }
         else if (!(slope < SteepSlope))
+        {
             mGround[size_t(cell)] = Cliff;
+        }
         else
+        {
             mGround[size_t(cell)] =
                 uint8_t(std::min(int(MaxExtra), int(slope * SlopeExtra) + (depth > 0 ? FordExtra : 0)));
+        }
     }
 }
 
@@ -124,7 +136,9 @@ void PathMap::Changed()
 void PathMap::Block(Math::Vector2f centre, float radius, int count)
 {
     if (mGround.empty() || !(radius > 0) || !Flat::IsFinite(centre))
+    {
         return;
+    }
     auto change = [&](int cell) { mBlocks[size_t(cell)] = uint8_t(mBlocks[size_t(cell)] + count); };
     const int own = CellAt(centre);
     const int reach = std::min(int(radius / mCell) + 1, 64);
@@ -134,7 +148,9 @@ void PathMap::Block(Math::Vector2f centre, float radius, int count)
         {
             const int cell = z * mWidth + x;
             if (cell == own || Flat::LengthSq(Flat::Sub(Centre(cell), centre)) < radius * radius)
+            {
                 change(cell);
+            }
         }
     }
     Changed();
@@ -192,7 +208,9 @@ bool PathMap::IsLineOpen(Math::Vector2f from, Math::Vector2f to, bool swims, boo
         const int cell = z * mWidth + x;
         const uint8_t ground = mGround[size_t(cell)];
         if (!IsCellOpen(cell, swims) || (!onRoughGround && ground > MaxStraight && ground != DeepWater))
+        {
             return false;
+        }
     }
     return true;
 }
@@ -201,14 +219,18 @@ const std::vector<int32_t>& PathMap::GetRegions(bool swims)
 {
     std::vector<int32_t>& regions = mRegions[swims];
     if (!regions.empty())
+    {
         return regions;
+    }
     regions.assign(mGround.size(), 0);
     int32_t region = 0;
     std::vector<int> open;
     for (int first = 0; first < int(regions.size()); ++first)
     {
         if (regions[size_t(first)] || !IsCellOpen(first, swims))
+        {
             continue;
+        }
         regions[size_t(first)] = ++region;
         open.push_back(first);
         while (!open.empty())
@@ -219,7 +241,9 @@ const std::vector<int32_t>& PathMap::GetRegions(bool swims)
             {
                 const int x = cell % mWidth + StepX[i], z = cell / mWidth + StepZ[i];
                 if (x < 0 || z < 0 || x >= mWidth || z >= mHeight)
+                {
                     continue;
+                }
                 const int other = z * mWidth + x;
                 if (!regions[size_t(other)] && IsCellOpen(other, swims))
                 {
@@ -242,11 +266,15 @@ int PathMap::NearestCell(Math::Vector2f place, Math::Vector2f from, bool swims, 
     float bestDistance = 0;
     auto look = [&](int x, int z) {
         if (x < 0 || z < 0 || x >= mWidth || z >= mHeight)
+        {
             return;
+        }
         const int cell = z * mWidth + x;
         const int32_t found = regions[size_t(cell)];
         if (!found || (region && found != region))
+        {
             return;
+        }
         const Flat::Vec centre = Centre(cell);
         const float distance = Flat::Distance(centre, place) + Flat::Distance(centre, from) * 0.2f;
         if (best < 0 || distance < bestDistance)
@@ -272,7 +300,9 @@ int PathMap::NearestCell(Math::Vector2f place, Math::Vector2f from, bool swims, 
 Math::Vector2f PathMap::FindOpen(Math::Vector2f place, bool swims)
 {
     if (mGround.empty() || IsOpen(place, swims))
+    {
         return place;
+    }
     const int cell = NearestCell(place, place, swims, 0);
     return cell < 0 ? place : Centre(cell);
 }
@@ -287,10 +317,14 @@ Math::Vector2f PathMap::FindReachable(Math::Vector2f place, Math::Vector2f from,
 {
     const int start = mGround.empty() ? -1 : NearestCell(from, from, swims, 0);
     if (start < 0)
+    {
         return place;
+    }
     const int32_t region = GetRegions(swims)[size_t(start)];
     if (IsOpen(place, swims) && GetRegions(swims)[size_t(CellAt(place))] == region)
+    {
         return place;
+    }
     return Centre(NearestCell(place, from, swims, region));
 }
 
@@ -301,7 +335,9 @@ PathMap::Field& PathMap::GetField(int goal, bool swims)
     if (found == mFields.end())
     {
         if (mFields.size() < MaxFields)
+        {
             mFields.push_back(std::make_unique<Field>());
+        }
         found = mFields.end() - 1;
         (*found)->Begin(goal, swims, mWidth, mGround.size());
     }
@@ -320,7 +356,9 @@ void PathMap::Expand(Field& field, int until) const
         for (const int cell : cells)
         {
             if (field.cost[size_t(cell)] != field.now || (field.next[size_t(cell)] & Settled))
+            {
                 continue; // a cheaper way was found since
+            }
             field.next[size_t(cell)] |= Settled;
             const int x = cell % mWidth, z = cell / mWidth;
             field.firstRow = std::min(field.firstRow, std::max(z - 1, 0));
@@ -331,14 +369,20 @@ void PathMap::Expand(Field& field, int until) const
             {
                 const int otherX = x + StepX[i], otherZ = z + StepZ[i];
                 if (otherX < 0 || otherZ < 0 || otherX >= mWidth || otherZ >= mHeight)
+                {
                     continue;
+                }
                 const int other = otherZ * mWidth + otherX;
                 const uint32_t cost = field.now + extra + (i < 4 ? StraightCost : DiagonalCost);
                 if (cost >= field.cost[size_t(other)] || !IsCellOpen(other, field.swims))
+                {
                     continue;
+                }
                 if (i >= 4 && !(IsCellOpen(z * mWidth + otherX, field.swims) &&
                                 IsCellOpen(otherZ * mWidth + x, field.swims)))
+                {
                     continue;
+                }
                 field.cost[size_t(other)] = cost;
                 field.next[size_t(other)] = uint8_t(i);
                 field.ring[cost % field.ring.size()].push_back(other);
@@ -353,7 +397,9 @@ void PathMap::FindPath(Math::Vector2f from, Math::Vector2f to, bool swims, std::
 {
     path.clear();
     if (mGround.empty() || !Flat::IsFinite(from) || !Flat::IsFinite(to))
+    {
         return;
+    }
     const bool straight = IsOpen(from, swims) && IsOpen(to, swims) && IsLineOpen(from, to, swims);
     if (straight)
     {
@@ -363,7 +409,9 @@ void PathMap::FindPath(Math::Vector2f from, Math::Vector2f to, bool swims, std::
 
     const int start = NearestCell(from, from, swims, 0);
     if (start < 0)
+    {
         return;
+    }
     const Flat::Vec end = FindReachable(to, from, swims);
     const int goal = CellAt(end);
 
@@ -405,7 +453,9 @@ void PathMap::Straighten(Math::Vector2f from, const std::vector<int>& cells, Mat
             (isStraight(middle) ? open : closed) = middle;
         }
         if (open == last)
+        {
             break;
+        }
         at = open;
         corner = Centre(cells[size_t(at)]);
         path.push_back(corner);
@@ -424,7 +474,9 @@ void PathMap::Load(ByteStreamAdapter& in)
 {
     const uint32_t width = in.ReadU32(), height = in.ReadU32();
     if (width != uint32_t(mWidth) || height != uint32_t(mHeight))
+    {
         throw fs::StreamException("the saved ground has another size than the map");
+    }
     in.ReadArray(mGround.data(), mGround.size());
     Changed();
 }

@@ -18,15 +18,21 @@ Player::Player(uint32_t id) : mID(id) {}
 Player::~Player()
 {
     for (Squad* squad : mSquads)
+    {
         squad->mOwner = nullptr;
+    }
     for (Entity* entity : mEntities)
+    {
         entity->mOwner = nullptr;
+    }
     if (World* world = World::Current()) // the dead are in no list
     {
         for (Entity* entity : world->GetEntities())
         {
             if (entity->mOwner == this)
+            {
                 entity->mOwner = nullptr;
+            }
         }
     }
 }
@@ -46,28 +52,40 @@ void Player::SetName(const LocString& name)
 void Player::AddEntity(Entity* entity)
 {
     if (!entity || entity->mOwner == this || !entity->IsAlive())
+    {
         return;
+    }
     if (entity->mOwner)
+    {
         entity->mOwner->Forget(entity);
+    }
     entity->mOwner = this;
     mEntities.push_back(entity);
     if (Appearance* appearance = entity->GetAppearance())
+    {
         appearance->ShowOwner();
+    }
 }
 
 void Player::AddSquad(Squad* squad)
 {
     if (!squad)
+    {
         return;
+    }
     if (squad->mOwner != this)
     {
         if (squad->mOwner)
+        {
             squad->mOwner->Forget(squad);
+        }
         squad->mOwner = this;
         mSquads.push_back(squad);
     }
     for (Entity* entity : squad->GetEntities())
+    {
         AddEntity(entity);
+    }
 }
 
 void Player::Forget(Entity* entity)
@@ -83,9 +101,13 @@ void Player::Forget(Squad* squad)
 void Player::PrepareRestore()
 {
     for (Entity* entity : mEntities)
+    {
         entity->mOwner = nullptr;
+    }
     for (Squad* squad : mSquads)
+    {
         squad->mOwner = nullptr;
+    }
     mEntities.clear();
     mSquads.clear();
 }
@@ -93,16 +115,22 @@ void Player::PrepareRestore()
 void Player::Kill(uint32_t reason)
 {
     if (mDead)
+    {
         return;
+    }
     mDead = true;
     mResult = reason < uint32_t(PlayerResult::Won) ? PlayerResult(reason) : PlayerResult::Killed;
     const std::vector<Entity*> entities = mEntities;
     for (Entity* entity : entities)
     {
         if (entity->GetMaxHealth() > 0)
+        {
             entity->Kill();
+        }
         else
+        {
             entity->mOwner = nullptr;
+        }
     }
     mEntities.clear();
 }
@@ -117,9 +145,13 @@ float Player::GetResource(int index) const
 void Player::AddResource(int index, float amount)
 {
     if (index < 0 || index >= MaxResources || !std::isfinite(amount))
+    {
         return;
+    }
     if (index >= int(mResources.size()))
+    {
         mResources.resize(size_t(index) + 1, 0);
+    }
     mResources[size_t(index)] = std::max(0.0f, mResources[size_t(index)] + amount);
 }
 

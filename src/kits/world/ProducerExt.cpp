@@ -10,7 +10,9 @@ ProducerExt::ProducerExt(const ProducerBag& bag) : mBag(&bag) {}
 PropertyBagGroup* ProducerExt::GetSquadGroup(uint32_t index) const
 {
     if (index >= mBag->squads.size())
+    {
         return nullptr;
+    }
     PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(mBag->squads[index].c_str());
     return group && group->IsUsable() && group->FindBag<SquadBag>() ? group : nullptr;
 }
@@ -27,10 +29,14 @@ bool ProducerExt::Produce(Entity& self, uint32_t index)
     Player* owner = self.GetOwner();
     const PropertyBagGroup* group = GetSquadGroup(index);
     if (!owner || !group || mQueue.size() >= MaxQueue || index > 255)
+    {
         return false;
+    }
     const float cost = float(group->FindBag<SquadBag>()->cost);
     if (owner->GetResource(0) < cost)
+    {
         return false;
+    }
     owner->AddResource(0, -cost);
     mQueue.push_back(uint8_t(index));
     return true;
@@ -39,13 +45,19 @@ bool ProducerExt::Produce(Entity& self, uint32_t index)
 bool ProducerExt::Cancel(Entity& self, uint32_t place)
 {
     if (place >= mQueue.size())
+    {
         return false;
+    }
     const PropertyBagGroup* group = GetSquadGroup(mQueue[place]);
     if (self.GetOwner() && group)
+    {
         self.GetOwner()->AddResource(0, float(group->FindBag<SquadBag>()->cost));
+    }
     mQueue.erase(mQueue.begin() + long(place));
     if (place == 0)
+    {
         mFrames = 0;
+    }
     return true;
 }
 
@@ -63,7 +75,9 @@ float ProducerExt::GetProgress() const
 void ProducerExt::Update(World& world, Entity& self)
 {
     if (mQueue.empty() || !self.IsAlive() || ++mFrames < GetBuildFrames(mQueue.front()))
+    {
         return;
+    }
     PropertyBagGroup* group = GetSquadGroup(mQueue.front());
     mQueue.erase(mQueue.begin());
     mFrames = 0;
@@ -75,7 +89,9 @@ void ProducerExt::Update(World& world, Entity& self)
     Squad* squad = world.SpawnSquad(group, self.GetOwner(),
                                     Flat::Add(place, Flat::Scale(door, self.GetRadius() + 3)), door);
     if (squad && mHasRallyPoint && squad->GetController())
+    {
         squad->GetController()->GetOrders().Give({Order::AttackMove, mRallyPoint, 0}, false);
+    }
 }
 
 void ProducerExt::SaveState(ByteStreamAdapter& out) const
@@ -97,5 +113,7 @@ void ProducerExt::LoadState(ByteStreamAdapter& in)
     mRallyPoint.x = in.ReadF32();
     mRallyPoint.y = in.ReadF32();
     if (!Flat::IsFinite(mRallyPoint))
+    {
         throw Chunky::Exception("a rally point that does not exist", 7);
+    }
 }

@@ -39,13 +39,19 @@ std::string Canonical(std::string_view name)
     for (char c : name)
     {
         if (c == '/')
+        {
             c = '\\';
+        }
         if (c == '\\' && !out.empty() && out.back() == '\\')
+        {
             continue;
+        }
         out += ToLowerAscii(c);
     }
     if (out.size() > 4 && out.ends_with(".lua"))
+    {
         out.resize(out.size() - 4);
+    }
     return out;
 }
 
@@ -54,9 +60,13 @@ void Read(const LuaConfig& config, const char* field, float& out)
 {
     float value;
     if (!LCGetFloat(config, field, value))
+    {
         return;
+    }
     if (!std::isfinite(value))
+    {
         throw BadFile(Fault::Format("%s is not a number", field));
+    }
     out = value;
 }
 void Read(const LuaConfig& config, const char* field, int& out)
@@ -79,22 +89,30 @@ void Read(const LuaConfig& config, const char* field, uint8_t& out)
 {
     uint32_t value;
     if (LCGetULong(config, field, value))
+    {
         out = uint8_t(std::min(value, 255u));
+    }
 }
 void Read(const LuaConfig& config, const char* field, LocString& out)
 {
     std::string text;
     if (LCGetString(config, field, text))
+    {
         out = Localizer::ConvertLocIDToString(Fault::ToWide(text));
+    }
 }
 
 /// Calls `element(key)` for 1, 2, 3 ... of a list; false when the field is no table.
 template<class F> bool ReadList(LuaConfig& config, const char* field, F&& element)
 {
     if (!config.TableExists(field) || !config.PushTable(field))
+    {
         return false;
+    }
     for (int i = 1; config.GetType(std::to_string(i)) != LuaConfig::Nil; ++i)
+    {
         element(std::to_string(i));
+    }
     config.PopTable();
     return true;
 }
@@ -104,11 +122,15 @@ void Read(LuaConfig& config, const char* field, std::vector<std::string>& out)
     auto element = [&](const std::string& key) {
         std::string text;
         if (!LCGetString(config, key, text))
+        {
             throw BadFile(Fault::Format("%s holds something else than texts", field));
+        }
         list.push_back(std::move(text));
     };
     if (ReadList(config, field, element))
+    {
         out = std::move(list);
+    }
 }
 void Read(LuaConfig& config, const char* field, std::vector<std::pair<std::string, int>>& out)
 {
@@ -116,16 +138,22 @@ void Read(LuaConfig& config, const char* field, std::vector<std::pair<std::strin
     auto element = [&](const std::string& key) {
         std::pair<std::string, int> member{"", 1};
         if (!config.TableExists(key) || !config.PushTable(key))
+        {
             throw BadFile(Fault::Format("%s needs entries like { \"name\", 4 }", field));
+        }
         LCGetString(config, "1", member.first);
         LCGetInt(config, "2", member.second);
         config.PopTable();
         if (member.first.empty() || member.second < 1 || member.second > 64)
+        {
             throw BadFile(Fault::Format("%s has an entry without a name or with a wrong number", field));
+        }
         list.push_back(std::move(member));
     };
     if (ReadList(config, field, element))
+    {
         out = std::move(list);
+    }
 }
 
 /// A name that means nothing costs a warning: the file may be right as soon as another one is there.
@@ -134,24 +162,32 @@ void ExpectGroup(const LuaConfig& config, const char* field, const std::string& 
     PropertyBagGroupManager& manager = *PropertyBagGroupManager::Instance();
     const PropertyBagGroup* const group = manager.GetGroup(name.c_str());
     if (name.empty() || (group && group->GetKind() == kind))
+    {
         return;
+    }
     NearestName nearest(Canonical(name));
     for (const PropertyBagGroup* known : manager.GetGroups(kind))
+    {
         nearest.Offer(known->GetName());
+    }
     Warn(config.GetName(), Fault::Format("%s names '%s', which is not in Attrib\\%s%s", field, name,
                                          KindFolders[kind], nearest.Ask()));
 }
 void ReadGroup(LuaConfig& config, const char* field, std::string& out, int kind)
 {
     if (LCGetString(config, field, out))
+    {
         ExpectGroup(config, field, out, kind);
+    }
 }
 void ReadGroups(LuaConfig& config, const char* field, std::vector<std::string>& out, int kind)
 {
     Read(config, field, out);
     if (config.TableExists(field)) // else they are inherited, and told there
+    {
         std::for_each(out.begin(), out.end(),
                       [&](const std::string& name) { ExpectGroup(config, field, name, kind); });
+    }
 }
 void Read(LuaConfig& config, const char* field, Math::Vector3f& out)
 {
@@ -159,7 +195,9 @@ void Read(LuaConfig& config, const char* field, Math::Vector3f& out)
     int i = 0;
     ReadList(config, field, [&](const std::string& key) {
         if (i < 3)
+        {
             Read(config, key.c_str(), *values[i++]);
+        }
     });
 }
 
@@ -190,14 +228,18 @@ void ReadBag(LuaConfig& c, HealthBag& b)
     Read(c, "corpseSeconds", b.corpseSeconds);
     Read(c, "solidCorpse", b.solidCorpse);
     if (b.health <= 0)
+    {
         throw BadFile("health must be above 0");
+    }
 }
 void ReadBag(LuaConfig& c, BuildingBag& b)
 {
     std::vector<BuildingFace> faces;
     auto element = [&](const std::string& key) {
         if (!c.TableExists(key) || !c.PushTable(key))
+        {
             throw BadFile("faces must be tables");
+        }
         BuildingFace& face = faces.emplace_back();
         Read(c, "corner", face.corner);
         Read(c, "across", face.across);
@@ -207,15 +249,21 @@ void ReadBag(LuaConfig& c, BuildingBag& b)
         c.PopTable();
         if (std::min(face.columns, face.rows) < 1 || std::max(face.columns, face.rows) > 32 ||
             !(Math::LengthSquared(Math::Cross(face.across, face.down)) > 0))
+        {
             throw BadFile("a face needs an area, and 1 to 32 columns and rows");
+        }
     };
     if (ReadList(c, "faces", element))
+    {
         b.faces = std::move(faces);
+    }
     Read(c, "panelHealth", b.panelHealth);
     Read(c, "wallAction", b.wallAction);
     Read(c, "roofAction", b.roofAction);
     if (b.panelHealth <= 0)
+    {
         throw BadFile("panelHealth must be above 0");
+    }
 }
 void ReadBag(LuaConfig& c, MoveBag& b)
 {
@@ -246,7 +294,9 @@ void ReadBag(LuaConfig& c, SquadBag& b)
     if (c.TableExists("members"))
     {
         for (const auto& [name, count] : b.members)
+        {
             ExpectGroup(c, "members", name, EntityGroupKind);
+        }
     }
     Read(c, "spacing", b.spacing);
     Read(c, "screenName", b.screenName);
@@ -254,7 +304,9 @@ void ReadBag(LuaConfig& c, SquadBag& b)
     Read(c, "cost", b.cost);
     Read(c, "buildSeconds", b.buildSeconds);
     if (b.cost < 0)
+    {
         throw BadFile("cost must not be negative");
+    }
 }
 void ReadBag(LuaConfig& c, RaceBag& b)
 {
@@ -309,7 +361,9 @@ using BagList = std::array<std::shared_ptr<const void>, PropertyBagGroup::BagCou
 template<class B> void ReadBag(LuaConfig& config, const char* name, int kind, BagList& bags)
 {
     if (kind != PropertyBagTraits<B>::Kind || !config.TableExists(name) || !config.PushTable(name))
+    {
         return;
+    }
     std::shared_ptr<const void>& place = bags[PropertyBagTraits<B>::Index];
     auto bag = place ? std::make_shared<B>(*static_cast<const B*>(place.get())) : std::make_shared<B>();
     ReadBag(config, *bag);
@@ -320,7 +374,9 @@ template<class B> void ReadBag(LuaConfig& config, const char* name, int kind, Ba
 void ReadBags(LuaConfig& config, int kind, BagList& bags)
 {
     if (!config.TableExists("Bags") || !config.PushTable("Bags"))
+    {
         return;
+    }
     ReadBag<EntityExtInfo>(config, "EntityExtInfo", kind, bags);
     ReadBag<SimTemplateBag>(config, "SimTemplateBag", kind, bags);
     ReadBag<HealthBag>(config, "HealthBag", kind, bags);
@@ -366,11 +422,17 @@ struct PropertyBagGroupManager::Data
 const void* PropertyBagGroup::QueryBag(int index, int kind) const
 {
     if (kind != mKind)
+    {
         dbFatalfAux("SIM -- PropertyBag of kind %d asked from group '%s' of kind %d", kind, mName, mKind);
+    }
     if (!mUsable)
+    {
         dbFatalfAux("SIM -- PropertyBag asked from group '%s', which could not be loaded", mName);
+    }
     if (!mBags[size_t(index)])
+    {
         dbFatalfAux("SIM -- Required PropertyBag is missing from group: '%s'", mName);
+    }
     return mBags[size_t(index)].get();
 }
 
@@ -386,7 +448,9 @@ bool PropertyBagGroupManager::LoadAll(const char* folder)
 {
     std::string top = folder;
     if (!top.empty() && top.back() != '\\' && top.back() != '/' && top.back() != ':')
+    {
         top += '\\';
+    }
 
     std::vector<PropertyBagGroup*> found;
     for (int kind = 0; kind < PropertyGroupKindCount; ++kind)
@@ -409,15 +473,21 @@ bool PropertyBagGroupManager::LoadAll(const char* folder)
         }
     }
     for (auto& list : mData->byKind)
+    {
         list.clear();
+    }
     for (const auto& [name, group] : mData->groups)
+    {
         mData->byKind[group->mKind].push_back(group.get());
+    }
 
     ++mData->pass;
     for (PropertyBagGroup* group : found)
     {
         if (group->mPass != mData->pass)
+        {
             LoadGroup(*group);
+        }
     }
     return !found.empty();
 }
@@ -436,7 +506,9 @@ bool PropertyBagGroupManager::LoadGroup(PropertyBagGroup& group)
     {
         const std::unique_ptr<ByteStream> file = FilePath::OpenStream(group.mPath, StreamRead);
         if (!file)
+        {
             throw BadFile("can't be opened");
+        }
         group.mContentCRC = TextCRC(*file);
         file->SetPosition(0);
 
@@ -445,24 +517,36 @@ bool PropertyBagGroupManager::LoadGroup(PropertyBagGroup& group)
         std::string error = "is no valid Lua file";
         config.SetOnAlert([&error](const char* text) { error = text; });
         if (!LuaConfigSave::LoadLua(config, *file))
+        {
             throw BadFile(error);
+        }
         std::string base;
         if (LCGetString(config, "base", base))
         {
             PropertyBagGroup* parent = GetGroup(base.c_str());
             if (parent && parent->mPass != mData->pass)
+            {
                 LoadGroup(*parent);
+            }
             if (!parent)
+            {
                 ExpectGroup(config, "base", base, group.mKind);
+            }
             if (!parent || parent->mKind != group.mKind || !parent->mUsable)
+            {
                 throw BadFile(Fault::Format("needs '%s'", base));
+            }
             bags = parent->mBags;
         }
         ReadBags(config, group.mKind, bags);
         for (const std::string& problem : unread.Find())
+        {
             Warn(group.mName, problem);
+        }
         if (!bags[size_t(RequiredBags[group.mKind])])
+        {
             throw BadFile("lacks the bag that every group of its kind has");
+        }
         group.mUsable = true;
     }
     catch (const std::exception& problem)
@@ -472,7 +556,9 @@ bool PropertyBagGroupManager::LoadGroup(PropertyBagGroup& group)
     for (std::shared_ptr<const void>& bag : group.mBags)
     {
         if (bag)
+        {
             mData->retired.push_back(std::move(bag));
+        }
     }
     group.mBags = std::move(bags);
     return group.mUsable;
@@ -481,7 +567,9 @@ bool PropertyBagGroupManager::LoadGroup(PropertyBagGroup& group)
 PropertyBagGroup* PropertyBagGroupManager::GetGroup(const char* name)
 {
     if (!name)
+    {
         return nullptr;
+    }
     const auto found = mData->groups.find(Canonical(name));
     return found == mData->groups.end() ? nullptr : found->second.get();
 }

@@ -30,7 +30,9 @@ template<class T> void SaveGroup(Chunky& chunky, uint32_t chunk, const std::vect
     chunky.WriteDataChunk(chunk, 1);
     chunky.WriteU32(uint32_t(list.size()));
     for (const T* object : list)
+    {
         chunky.WriteU32(object->GetID());
+    }
     chunky.PopChunk();
 }
 
@@ -43,7 +45,9 @@ void LoadGroup(Chunky& chunky, uint32_t chunk, Factory* factory, std::vector<T*>
     {
         const uint32_t id = chunky.ReadU32();
         if (T* object = factory ? factory->FindById(id) : nullptr)
+        {
             list.push_back(object);
+        }
     }
     chunky.PopChunk();
 }
@@ -96,7 +100,9 @@ void SavePBGArray(Chunky& chunky, const std::vector<Dictionary::Key>& keys)
     chunky.WriteDataChunk(KeyChunk, 1);
     chunky.WriteU32(uint32_t(keys.size()));
     for (const Dictionary::Key key : keys)
+    {
         chunky.WriteString(std::string_view(Dictionary::Instance().GetString(key)));
+    }
     chunky.PopChunk();
 }
 
@@ -109,7 +115,9 @@ void LoadPBGArray(Chunky& chunky, std::vector<Dictionary::Key>& keys)
         std::string name;
         chunky.ReadString(name);
         if (!name.empty())
+        {
             key = Dictionary::Instance().GetKey(name);
+        }
     }
     chunky.PopChunk();
 }

@@ -13,36 +13,52 @@ Squad::Squad(uint32_t id, PropertyBagGroup* blueprint)
     : mID(id), mBlueprint(blueprint), mWorld(World::Current())
 {
     if (mWorld)
+    {
         mWorld->Enter(this);
+    }
 }
 
 Squad::~Squad()
 {
     for (Entity* entity : mEntities)
+    {
         entity->mSquad = nullptr;
+    }
     if (mOwner)
+    {
         mOwner->Forget(this);
+    }
     if (mWorld)
+    {
         mWorld->Leave(this);
+    }
 }
 
 void Squad::AddEntity(Entity* entity)
 {
     if (!entity || entity->mSquad == this || !entity->IsAlive())
+    {
         return;
+    }
     if (entity->mSquad)
+    {
         entity->mSquad->RemoveEntity(entity);
+    }
     mEntities.push_back(entity);
     mHadMembers = true;
     entity->mSquad = this;
     if (mOwner && entity->GetOwner() != mOwner)
+    {
         mOwner->AddEntity(entity);
+    }
 }
 
 void Squad::RemoveEntity(Entity* entity)
 {
     if (!entity || entity->mSquad != this)
+    {
         return;
+    }
     std::erase(mEntities, entity);
     entity->mSquad = nullptr;
 }

@@ -14,7 +14,7 @@ class TerrainGrassInterface
 {
 public:
     /// Which of its three textures a blade is drawn with.
-    enum Variant : std::uint8_t
+    enum Variant : uint8_t
     {
         Normal,
         Crushed,
@@ -43,7 +43,7 @@ public:
     virtual float GetTexelsPerUnitZ() const = 0;
 
     /// One byte for each texel of the playable map, in rows that run north. False before it has been built.
-    virtual bool Update(std::span<const std::uint8_t> bytes, std::uint32_t width, std::uint32_t height,
+    virtual bool Update(std::span<const uint8_t> bytes, uint32_t width, uint32_t height,
                         std::span<const MathPrim::PackedColour> palette) = 0;
 
     /// Fatal.

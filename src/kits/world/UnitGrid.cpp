@@ -27,13 +27,17 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
     for (Entity* entity : entities)
     {
         if (!entity->IsSolid())
+        {
             continue;
+        }
         const Player* owner = entity->GetOwner();
         const bool isAlive = entity->IsAlive();
         const bool moves = isAlive && entity->CanMove();
         const bool canBeHurt = isAlive && entity->GetMaxHealth() > 0;
         if (!moves && !canBeHurt && entity->GetRadius() <= 0)
+        {
             continue; // in no unit's way, and never searched for
+        }
         const Flat::Vec place = Flat::Of(entity->GetTransform().row[3]);
         const float radius = entity->GetRadius();
         const uint32_t square =
@@ -45,14 +49,20 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
         mLargestRadius = std::max(mLargestRadius, radius);
     }
     for (size_t i = 1; i < mStart.size(); ++i)
+    {
         mStart[i] += mStart[i - 1];
+    }
 
     // Counting sort: mStart moves on while the squares fill and is one square behind afterwards.
     mUnits.resize(mUnsorted.size());
     for (size_t i = 0; i < mUnsorted.size(); ++i)
+    {
         mUnits[mStart[mSquares[i]]++] = mUnsorted[i];
+    }
     for (size_t i = mStart.size() - 1; i > 0; --i)
+    {
         mStart[i] = mStart[i - 1];
+    }
     mStart[0] = 0;
 }
 
@@ -60,22 +70,30 @@ uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float r
                              std::span<const uint32_t> except) const
 {
     if (!owner)
+    {
         return 0;
+    }
     const int32_t team = owner->GetTeam();
     uint32_t best = 0;
     bool bestFights = false;
     float bestDistance = FLT_MAX;
     ForEachNear(centre, range + mLargestRadius, [&](const Unit& unit) {
         if (!unit.owner || unit.team == team || !unit.canBeHurt || unit.fights < bestFights)
+        {
             return;
+        }
         const float reach = range + unit.radius;
         const float distance = Flat::LengthSq(Flat::Sub(unit.place, centre));
         if (distance > reach * reach)
+        {
             return;
+        }
         const bool better = unit.fights > bestFights || distance < bestDistance ||
                             (distance == bestDistance && unit.id < best);
         if (!better || std::find(except.begin(), except.end(), unit.id) != except.end())
+        {
             return;
+        }
         best = unit.id;
         bestFights = unit.fights;
         bestDistance = distance;

@@ -35,7 +35,9 @@ public:
         {
             const uint32_t end = mStart[size_t(z * mWidth + lastX + 1)];
             for (uint32_t i = mStart[size_t(z * mWidth + firstX)]; i < end; ++i)
+            {
                 f(mUnits[i]);
+            }
         }
     }
 

@@ -34,9 +34,13 @@ typename std::vector<T*>::const_iterator LowerBound(const std::vector<T*>& list,
 template<class T> void Insert(std::vector<T*>& list, T* object)
 {
     if (list.empty() || list.back()->GetID() < object->GetID())
+    {
         list.push_back(object);
+    }
     else
+    {
         list.insert(LowerBound(list, object->GetID()), object);
+    }
 }
 
 template<class T> T* Find(const std::vector<T*>& list, uint32_t id)
@@ -59,7 +63,9 @@ void SimRandom::SetSeed(uint32_t seed)
 {
     mState = mStrayState = uint64_t(seed) * 2 + 1;
     for (int i = 0; i < 4; ++i)
+    {
         Draw(mState);
+    }
 }
 
 uint32_t SimRandom::Draw(uint64_t& state)
@@ -73,9 +79,13 @@ uint32_t SimRandom::Draw(uint64_t& state)
 uint32_t SimRandom::Next()
 {
     if (!mLocked || mOpen > 0)
+    {
         return Draw(mState);
+    }
     if (mStrict)
+    {
         dbFatalfAux("SIM -- Random number drawn outside a simulation frame");
+    }
     dbWarningfAux(dbChannel("SIM"), "Random number drawn outside a simulation frame");
     return Draw(mStrayState);
 }
@@ -105,7 +115,9 @@ World::RandomScope::~RandomScope()
 PlayerManager::~PlayerManager()
 {
     while (!mPlayers.empty())
+    {
         RemovePlayer(mPlayers.back());
+    }
 }
 
 Player* PlayerManager::GetPlayerAt(uint32_t index) const
@@ -123,13 +135,17 @@ Player* PlayerManager::GetPlayerFromID(uint32_t id) const
 void PlayerManager::AddPlayer(Player* player)
 {
     if (player && std::find(mPlayers.begin(), mPlayers.end(), player) == mPlayers.end())
+    {
         mPlayers.push_back(player);
+    }
 }
 
 void PlayerManager::RemovePlayer(Player* player)
 {
     if (std::erase(mPlayers, player))
+    {
         delete player;
+    }
 }
 
 void EntityManager::RestoreAllEntities(bool)
@@ -143,7 +159,9 @@ void EntityManager::RestoreAllEntities(bool)
             mWorld.mDead.push_back(entity->GetID());
         }
         if (entity->GetActor())
+        {
             entity->GetActor()->Restore();
+        }
     }
     std::stable_sort(mWorld.mDead.begin(), mWorld.mDead.end(), [this](uint32_t a, uint32_t b) {
         return mWorld.FindEntity(a)->mRemoveFrame < mWorld.FindEntity(b)->mRemoveFrame;
@@ -159,14 +177,18 @@ void SquadManager::RestoreSquad(Squad* squad, bool)
 {
     // Members belong to the owner of their squad, whatever the file said.
     if (squad && squad->GetOwner())
+    {
         squad->GetOwner()->AddSquad(squad);
+    }
 }
 
 void SquadManager::RestoreNewSquads(bool savedGame)
 {
     const std::vector<Squad*> squads = mWorld.mSquads;
     for (Squad* squad : squads)
+    {
         RestoreSquad(squad, savedGame);
+    }
 }
 
 void SquadManager::DeleteEmptySquads()
@@ -186,7 +208,9 @@ void SimManager::SetVictoryRule(std::function<void(World&)> rule)
 void SimManager::SetGameOver()
 {
     if (mGameOver)
+    {
         return;
+    }
     mGameOver = true;
     mWorld.mHalted = true;
     const PlayerManager& players = mWorld.GetPlayerManager();
@@ -194,16 +218,22 @@ void SimManager::SetGameOver()
     for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
     {
         if (players.GetPlayerAt(i)->GetResult() == int(PlayerResult::Won))
+        {
             winners.push_back(players.GetPlayerAt(i)->GetTeam());
+        }
     }
     if (winners.empty())
+    {
         return; // the match was broken off
+    }
     for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
     {
         Player* player = players.GetPlayerAt(i);
         const bool won = std::find(winners.begin(), winners.end(), player->GetTeam()) != winners.end();
         if (player->GetResult() == int(PlayerResult::Playing))
+        {
             player->SetResult(won ? PlayerResult::Won : PlayerResult::Killed);
+        }
     }
 }
 
@@ -223,9 +253,13 @@ World::World(SimEngineInterface* engine)
 World::~World()
 {
     for (Entity* entity : mEntities)
+    {
         entity->mWorld = nullptr;
+    }
     for (Squad* squad : mSquads)
+    {
         squad->mWorld = nullptr;
+    }
 }
 
 void World::Destroy()
@@ -236,17 +270,27 @@ void World::Destroy()
     SquadFactory* squads = mEngine ? mEngine->GetSquadFactory() : nullptr;
     EntityFactory* entities = mEngine ? mEngine->GetEntityFactory() : nullptr;
     while (squads && !mSquads.empty())
+    {
         squads->Destroy(mSquads.back());
+    }
     while (entities && !mEntities.empty())
+    {
         entities->Destroy(mEntities.back());
+    }
     while (mPlayers.GetPlayerCount())
+    {
         mPlayers.RemovePlayer(mPlayers.GetPlayerAt(mPlayers.GetPlayerCount() - 1));
+    }
     if (current == this)
+    {
         current = nullptr;
+    }
     const std::function<void()> onDestroyed = std::move(mOnDestroyed);
     delete this;
     if (onDestroyed)
+    {
         onDestroyed();
+    }
 }
 
 World* World::Current()
@@ -276,7 +320,9 @@ void World::SetTerrain(SimTerrain* terrain)
     for (const Entity* entity : mEntities)
     {
         if (entity->mBlocks)
+        {
             mPaths->Block(Flat::Of(entity->GetPosition()), entity->GetRadius(), 1);
+        }
     }
 }
 
@@ -318,7 +364,9 @@ void World::ExecuteCommand(const WorldCommand& command)
     Assert(Fault::IsMainThread());
     const WorldCommandManager::Handler& handler = mCommands.mTypes[command.GetType()].handler;
     if (!handler || mHalted)
+    {
         return;
+    }
     const RandomScope random(*this);
     handler(*this, command);
 }
@@ -329,7 +377,9 @@ void World::SimulateFrame()
     mShotActions->StartAll(); // of the frame before
     ++mFrame;
     if (mHalted)
+    {
         return ShowEntities(); // runners come to a stand
+    }
     const RandomScope random(*this);
     mSimManager.mVesk->Update();
     mGrid->Rebuild(mEntities);
@@ -340,21 +390,29 @@ void World::SimulateFrame()
     for (size_t i = 0; i < squadCount; ++i)
     {
         if (SquadController* controller = mSquads[i]->GetController())
+        {
             controller->Update(*this);
+        }
     }
     for (size_t i = 0; i < entityCount; ++i)
     {
         EntityController* controller = mEntities[i]->GetController();
         if (controller && mEntities[i]->IsAlive())
+        {
             controller->Update(*this);
+        }
     }
     for (size_t i = 0; i < entityCount; ++i)
     {
         const Entity& entity = *mEntities[i];
         if (!entity.CanFight() || !entity.IsAlive() || !entity.GetController())
+        {
             continue;
+        }
         if (CombatExt* combat = entity.GetController()->Get<CombatExt>())
+        {
             combat->UpdateFight(*this, *mEntities[i]);
+        }
     }
     mInFrame = false;
 
@@ -362,9 +420,13 @@ void World::SimulateFrame()
     RemoveDead(false);
     RemoveEmptySquads();
     for (uint32_t i = 0; i < mPlayers.GetPlayerCount(); ++i)
+    {
         mPlayers.GetPlayerAt(i)->Update(*this);
+    }
     if (mSimManager.mVictoryRule)
+    {
         mSimManager.mVictoryRule(*this);
+    }
     ShowEntities();
 }
 
@@ -373,7 +435,9 @@ void World::ShowEntities()
     for (const Entity* entity : mEntities)
     {
         if (Appearance* appearance = entity->GetAppearance())
+        {
             appearance->Update(*this);
+        }
     }
 }
 
@@ -382,7 +446,9 @@ void World::ApplyHits()
     for (const Hit& hit : mHits)
     {
         if (Entity* victim = FindEntity(hit.victim))
+        {
             victim->TakeDamage(hit.amount, FindEntity(hit.by));
+        }
     }
     mHits.clear();
 }
@@ -397,7 +463,9 @@ void World::CallForHelp(const Entity& member, const Entity& enemy)
         const Entity* helper =
             isHelper && Flat::Distance(place, unit.place) <= earshot ? FindEntity(unit.id) : nullptr;
         if (OrderQueue* orders = helper && helper->IsAlive() ? FindOrders(*helper) : nullptr)
+        {
             orders->OnAttacked(*helper, enemy);
+        }
     });
 }
 
@@ -405,16 +473,22 @@ void World::RemoveDead(bool all)
 {
     EntityFactory* factory = mEngine ? mEngine->GetEntityFactory() : nullptr;
     if (!factory)
+    {
         return;
+    }
     std::vector<Entity*> gone;
     for (const uint32_t id : mDead)
     {
         Entity* entity = FindEntity(id);
         if (entity && (all || entity->mRemoveFrame <= mFrame))
+        {
             gone.push_back(entity);
+        }
     }
     for (Entity* entity : gone)
+    {
         factory->Destroy(entity);
+    }
 }
 
 void World::RemoveEmptySquads()
@@ -423,7 +497,9 @@ void World::RemoveEmptySquads()
     for (size_t i = mSquads.size(); factory && i-- > 0;)
     {
         if (mSquads[i]->Empty() && mSquads[i]->mHadMembers)
+        {
             factory->Destroy(mSquads[i]);
+        }
     }
 }
 
@@ -462,7 +538,9 @@ void World::OnDeath(Entity& entity)
 void World::SetBlocking(Entity& entity, bool on)
 {
     if (entity.mBlocks == on || (on && (entity.mCanMove || entity.mDead)))
+    {
         return;
+    }
     entity.mBlocks = on;
     mPaths->Block(Flat::Of(entity.GetPosition()), entity.GetRadius(), on ? 1 : -1);
 }
@@ -508,14 +586,20 @@ Entity* World::SpawnEntity(PropertyBagGroup* group, Player* owner, Math::Vector2
 {
     EntityFactory* factory = mEngine ? mEngine->GetEntityFactory() : nullptr;
     if (!factory || !group || group->GetKind() != EntityGroupKind || !group->IsUsable())
+    {
         return nullptr;
+    }
     const MoveBag* move = group->FindBag<MoveBag>();
     const bool swims = move && move->canSwim;
     if (move)
+    {
         place = mPaths->FindOpen(place, swims);
+    }
     Entity* entity = factory->Create(group, MakeTransform(place, direction, swims), 0);
     if (entity && owner)
+    {
         owner->AddEntity(entity);
+    }
     return entity;
 }
 
@@ -524,14 +608,20 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
 {
     SquadFactory* factory = mEngine ? mEngine->GetSquadFactory() : nullptr;
     if (!factory || !group || group->GetKind() != SquadGroupKind || !group->IsUsable())
+    {
         return nullptr;
+    }
     Squad* squad = factory->Create(group);
     if (!squad)
+    {
         return nullptr;
+    }
     const SquadBag& bag = group->QueryBag<SquadBag>();
     size_t index = 0, total = 0;
     for (const auto& member : bag.members)
+    {
         total += size_t(member.second);
+    }
     for (const auto& [name, count] : bag.members)
     {
         PropertyBagGroup* blueprint = PropertyBagGroupManager::Instance()->GetGroup(name.c_str());
@@ -550,7 +640,9 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
         return nullptr;
     }
     if (owner)
+    {
         owner->AddSquad(squad);
+    }
     return squad;
 }
 
@@ -588,9 +680,13 @@ void World::Load(Chunky& chunky)
         const uint32_t nextSquad = chunky.ReadU32();
         mPaths->Load(chunky);
         if (mEngine && mEngine->GetEntityFactory())
+        {
             mEngine->GetEntityFactory()->SetNextID(nextEntity);
+        }
         if (mEngine && mEngine->GetSquadFactory())
+        {
             mEngine->GetSquadFactory()->SetNextID(nextSquad);
+        }
     }
     chunky.PopChunk();
 }
@@ -614,8 +710,10 @@ uint32_t World::ComputeChecksum(ChecksumDetails* details) const
     Append(bytes, uint32_t(mHalted));
     Append(bytes, mSimManager.mRandom.mState);
     if (details)
+    {
         details->lines.push_back(
             Fault::Format("frame %u halted %d random %016I64x", mFrame, mHalted, mSimManager.mRandom.mState));
+    }
 
     for (uint32_t i = 0; i < mPlayers.GetPlayerCount(); ++i)
     {
@@ -624,11 +722,15 @@ uint32_t World::ComputeChecksum(ChecksumDetails* details) const
         Append(bytes, uint32_t(player.IsPlayerDead()));
         Append(bytes, int32_t(player.GetTeam()));
         for (const float resource : player.mResources)
+        {
             Append(bytes, resource);
+        }
         if (details)
+        {
             details->lines.push_back(Fault::Format("player %u dead %d team %d resource %a", player.GetID(),
                                                    player.IsPlayerDead(), player.GetTeam(),
                                                    player.GetResource(0)));
+        }
     }
     for (const Entity* entity : mEntities)
     {
@@ -645,23 +747,35 @@ uint32_t World::ComputeChecksum(ChecksumDetails* details) const
                                                  entity->GetHealth()};
         Append(bytes, state);
         if (!entity->GetSquad() && entity->GetController())
+        {
             entity->GetController()->GetOrders().AddToChecksum(bytes);
+        }
         if (details)
+        {
             details->entities.emplace_back(entity->GetBlueprintName(), state);
+        }
     }
     for (const Squad* squad : mSquads)
     {
         if (squad->Empty())
+        {
             continue; // gone by the end of the frame
+        }
         Append(bytes, squad->GetID());
         for (const Entity* entity : squad->GetEntities())
+        {
             Append(bytes, entity->GetID());
+        }
         if (squad->GetController())
+        {
             squad->GetController()->GetOrders().AddToChecksum(bytes);
+        }
         if (details)
+        {
             details->lines.push_back(Fault::Format("squad %u %s members %u", squad->GetID(),
                                                    squad->GetBlueprintName(),
                                                    uint32_t(squad->GetEntities().size())));
+        }
     }
     return Crc32Update(0, bytes.data(), bytes.size());
 }
@@ -688,7 +802,9 @@ float CollisionSystem::QueryTerrainHeight(float x, float z, int mode, int* kind)
         }
     }
     if (kind)
+    {
         *kind = found;
+    }
     return height;
 }
 
@@ -698,7 +814,9 @@ float CollisionSystem::QueryTerrainHeightNormal(float x, float z, int mode, Math
     const float height = QueryTerrainHeight(x, z, mode, &kind);
     normal = {0, 1, 0};
     if (kind == 1 && mTerrain)
+    {
         mTerrain->GetHeightNormal(x, z, normal);
+    }
     return height;
 }
 
@@ -712,7 +830,9 @@ bool CollisionSystem::QueryTerrainSegment(const Math::Vector3f& start, const Mat
 {
     const float lengthSq = vector.x * vector.x + vector.y * vector.y + vector.z * vector.z;
     if (!(lengthSq > 0) || !std::isfinite(lengthSq) || !(mode & 7))
+    {
         return false;
+    }
     const float length = std::sqrt(lengthSq);
     Math::Vector3f hit{}, normal{0, 1, 0};
     uint32_t type = 1;
@@ -720,21 +840,29 @@ bool CollisionSystem::QueryTerrainSegment(const Math::Vector3f& start, const Mat
     {
         const Math::Vector3f direction{vector.x / length, vector.y / length, vector.z / length};
         if (!mTerrain->TraceRay(start, direction, hit, normal, type, (mode & 4) != 0, lengthSq))
+        {
             return false;
+        }
         if (type == 0 || (type == 1 && !(mode & 3)))
+        {
             return false;
+        }
     }
     else
     {
         if (!(mode & 3) || start.y < 0 || start.y + vector.y > 0 || vector.y == 0)
+        {
             return false;
+        }
         const float share = start.y / -vector.y;
         hit = {start.x + vector.x * share, 0, start.z + vector.z * share};
     }
     const Math::Vector3f way{hit.x - start.x, hit.y - start.y, hit.z - start.z};
     const float distance = std::sqrt(way.x * way.x + way.y * way.y + way.z * way.z);
     if (distance > length)
+    {
         return false;
+    }
     out.point = hit;
     out.normal = normal;
     out.distance[0] = distance;

@@ -26,7 +26,9 @@ WorldCommandReceiver* WorldCommand::GetReceiver(uint32_t index) const
 bool WorldCommand::SetCustomDataRaw(uint8_t type, const void* data, uint32_t length)
 {
     if (type == NoData || length > MaxDataLength || (length && !data))
+    {
         return false;
+    }
     const auto* bytes = static_cast<const uint8_t*>(data);
     mDataType = type;
     mData.assign(bytes, bytes + length);
@@ -59,7 +61,9 @@ void WorldCommandManager::NotifyCommandCancel(const WorldCommand& command)
 {
     const CancelListener listener = mOnCancel; // may replace itself
     if (listener)
+    {
         listener(command);
+    }
 }
 
 // The commands of the kit ---------------------------------------------------------------------------------
@@ -94,7 +98,9 @@ private:
         mGood = mGood && mData.size() - mAt >= size;
         uint32_t value = 0;
         for (size_t i = 0; mGood && i < size; ++i)
+        {
             value |= uint32_t(mData[mAt++]) << (8 * i);
+        }
         return value;
     }
 
@@ -122,13 +128,19 @@ Player* GetOwner(WorldCommandReceiver* receiver)
 bool IsAllowed(const WorldCommand& command)
 {
     if (command.IsTrusted())
+    {
         return true;
+    }
     if (!command.GetSender() || command.GetSender()->IsPlayerDead())
+    {
         return false;
+    }
     for (uint32_t i = 0; i < command.GetReceiverCount(); ++i)
     {
         if (!command.GetReceiver(i) || GetOwner(command.GetReceiver(i)) != command.GetSender())
+        {
             return false;
+        }
     }
     return true;
 }
@@ -155,7 +167,9 @@ std::vector<OrderedGroup> GetGroups(const WorldCommand& command)
     {
         const std::optional<OrderedGroup> group = GetGroup(command.GetReceiver(i));
         if (group && std::ranges::find(groups, group->orders, &OrderedGroup::orders) == groups.end())
+        {
             groups.push_back(*group);
+        }
     }
     return groups;
 }
@@ -165,16 +179,22 @@ void GoThere(World& world, const WorldCommand& command, Order::Kind kind)
     DataReader data(command);
     const Flat::Vec place = data.Place();
     if (!data.IsGood() || !IsAllowed(command))
+    {
         return;
+    }
     SendTogether(world, GetGroups(command), kind, place, command.GetFlag());
 }
 
 void Stop(World&, const WorldCommand& command)
 {
     if (!IsAllowed(command) || !command.GetCustomData().empty())
+    {
         return;
+    }
     for (const OrderedGroup& group : GetGroups(command))
+    {
         group.orders->Stop();
+    }
 }
 
 void Attack(World& world, const WorldCommand& command)
@@ -182,12 +202,18 @@ void Attack(World& world, const WorldCommand& command)
     DataReader data(command);
     const Entity* target = world.FindEntity(data.U32());
     if (!data.IsGood() || !IsAllowed(command) || !target || !target->IsAlive() || target->GetMaxHealth() <= 0)
+    {
         return;
+    }
     if (command.GetSender() && !world.MayAttack(command.GetSender(), *target))
+    {
         return;
+    }
     for (const OrderedGroup& group : GetGroups(command))
+    {
         group.orders->Give({Order::Attack, Flat::Of(target->GetPosition()), target->GetID()},
                            command.GetFlag());
+    }
 }
 
 template<class F> void ForEachProducer(const WorldCommand& command, F&& f)
@@ -196,13 +222,17 @@ template<class F> void ForEachProducer(const WorldCommand& command, F&& f)
     {
         WorldCommandReceiver* receiver = command.GetReceiver(i);
         if (receiver->GetReceiverKind() != WorldCommandReceiver::EntityKind)
+        {
             continue;
+        }
         Entity* entity = static_cast<Entity*>(receiver);
         ProducerExt* producer = entity->IsAlive() && entity->GetController()
                                     ? entity->GetController()->Get<ProducerExt>()
                                     : nullptr;
         if (producer)
+        {
             f(*entity, *producer);
+        }
     }
 }
 
@@ -211,7 +241,9 @@ void Produce(World&, const WorldCommand& command)
     DataReader data(command);
     const uint32_t index = data.U8();
     if (data.IsGood() && IsAllowed(command))
+    {
         ForEachProducer(command, [&](Entity& self, ProducerExt& producer) { producer.Produce(self, index); });
+    }
 }
 
 void CancelProduction(World&, const WorldCommand& command)
@@ -219,7 +251,9 @@ void CancelProduction(World&, const WorldCommand& command)
     DataReader data(command);
     const uint32_t place = data.U8();
     if (data.IsGood() && IsAllowed(command))
+    {
         ForEachProducer(command, [&](Entity& self, ProducerExt& producer) { producer.Cancel(self, place); });
+    }
 }
 
 void SetRallyPoint(World&, const WorldCommand& command)
@@ -227,13 +261,17 @@ void SetRallyPoint(World&, const WorldCommand& command)
     DataReader data(command);
     const Flat::Vec place = data.Place();
     if (data.IsGood() && IsAllowed(command))
+    {
         ForEachProducer(command, [&](Entity&, ProducerExt& producer) { producer.SetRallyPoint(place); });
+    }
 }
 
 void Surrender(World&, const WorldCommand& command)
 {
     if (command.GetSender() && IsAllowed(command) && command.GetCustomData().empty())
+    {
         command.GetSender()->Kill(uint32_t(PlayerResult::Killed));
+    }
 }
 
 /// An order to the same receivers takes the place of one that is still waiting to be sent.
@@ -243,11 +281,15 @@ bool ReplacesOrder(const WorldCommand& queued, const WorldCommand& next)
                          queued.GetType() <= uint32_t(StandardCommand::AttackMove);
     if (!isOrder || next.GetFlag() || queued.GetSender() != next.GetSender() ||
         queued.GetReceiverCount() != next.GetReceiverCount())
+    {
         return false;
+    }
     for (uint32_t i = 0; i < next.GetReceiverCount(); ++i)
     {
         if (queued.GetReceiver(i) != next.GetReceiver(i))
+        {
             return false;
+        }
     }
     return true;
 }

@@ -30,7 +30,7 @@ int CampaignDesc::FindMission(const ScenarioDesc& scenario) const
 
 const CampaignDesc::Mission* CampaignDesc::GetMission(int index) const
 {
-    return index >= 0 && index < GetMissionCount() ? &missions[std::size_t(index)] : nullptr;
+    return index >= 0 && index < GetMissionCount() ? &missions[size_t(index)] : nullptr;
 }
 
 CampaignDesc::Successor CampaignDesc::GetNextMission(std::string_view name) const
@@ -42,7 +42,7 @@ CampaignDesc::Successor CampaignDesc::GetNextMission(std::string_view name) cons
     }
     for (int i = answered + 1; i < GetMissionCount(); ++i)
     {
-        if (missions[std::size_t(i)].counterattack == answered)
+        if (missions[size_t(i)].counterattack == answered)
         {
             return {i == answered + 1 ? MatchEnd::NextMission : MatchEnd::LaterMission, i};
         }
@@ -50,7 +50,7 @@ CampaignDesc::Successor CampaignDesc::GetNextMission(std::string_view name) cons
     return {};
 }
 
-std::uint32_t CampaignDesc::GetKeyHash() const
+uint32_t CampaignDesc::GetKeyHash() const
 {
     return HashLookup2(key.data(), key.size());
 }
@@ -195,7 +195,7 @@ std::string MakeCampaignKey(const std::string& path, int packIndex)
     Crt::StrLower(parts.name);
     if (packIndex >= 0)
     {
-        const ArchiveID id = WorldManager::Get()->GetScenarioPackList()[std::size_t(packIndex)];
+        const ArchiveID id = WorldManager::Get()->GetScenarioPackList()[size_t(packIndex)];
         parts.name.insert(0, ToUtf8(ArchiveManager::GetArchive(id)->GetFilename()));
     }
     char key[CampaignDesc::MaxKey + 1];

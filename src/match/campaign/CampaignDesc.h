@@ -45,7 +45,7 @@ struct CampaignDesc
         int mission = -1; // index
     };
 
-    static constexpr std::size_t MaxKey = 63; // bytes
+    static constexpr size_t MaxKey = 63; // bytes
 
     /// Names are compared without regard to letter case; -1 when there is none.
     int FindMissionByName(std::string_view name) const;
@@ -57,7 +57,7 @@ struct CampaignDesc
     /// A mission that directly follows goes on in the same world.
     Successor GetNextMission(std::string_view name) const;
 
-    std::uint32_t GetKeyHash() const;
+    uint32_t GetKeyHash() const;
 
     std::vector<Mission> missions;
     LocString name;

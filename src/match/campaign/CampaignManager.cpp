@@ -72,7 +72,7 @@ void CampaignManager::LoadCampaigns()
     }
     mIsLoaded = true;
     LoadLooseFiles();
-    for (std::size_t i = 0; i < WorldManager::Get()->GetScenarioPackList().size(); ++i)
+    for (size_t i = 0; i < WorldManager::Get()->GetScenarioPackList().size(); ++i)
     {
         LoadPack(int(i));
     }
@@ -104,7 +104,7 @@ void CampaignManager::LoadLooseFiles()
 /// The pack's files are there for the time of reading only.
 void CampaignManager::LoadPack(int packIndex)
 {
-    const ArchiveID id = WorldManager::Get()->GetScenarioPackList()[std::size_t(packIndex)];
+    const ArchiveID id = WorldManager::Get()->GetScenarioPackList()[size_t(packIndex)];
     const Archive* pack = ArchiveManager::GetArchive(id);
     const Archive::TOC contents = pack ? pack->FindTOCForAlias(DataAlias) : Archive::TOC_end;
     if (contents == Archive::TOC_end)
@@ -145,7 +145,7 @@ int CampaignManager::GetCampaignCount()
 const CampaignDesc& CampaignManager::GetCampaign(int index)
 {
     LoadCampaigns();
-    return mCampaigns.at(std::size_t(index));
+    return mCampaigns.at(size_t(index));
 }
 
 const CampaignDesc* CampaignManager::FindCampaignByName(std::string_view key)
@@ -157,7 +157,7 @@ const CampaignDesc* CampaignManager::FindCampaignByName(std::string_view key)
     return found == mCampaigns.end() ? nullptr : &*found;
 }
 
-const CampaignDesc* CampaignManager::FindCampaignByHash(std::uint32_t keyHash)
+const CampaignDesc* CampaignManager::FindCampaignByHash(uint32_t keyHash)
 {
     LoadCampaigns();
     const auto found = std::find_if(mCampaigns.begin(), mCampaigns.end(), [&](const CampaignDesc& campaign) {

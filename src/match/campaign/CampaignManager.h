@@ -24,7 +24,7 @@ public:
 
     // Null when there is none.
     const CampaignDesc* FindCampaignByName(std::string_view key); // in any letter case
-    const CampaignDesc* FindCampaignByHash(std::uint32_t keyHash);
+    const CampaignDesc* FindCampaignByHash(uint32_t keyHash);
 
 private:
     void LoadLooseFiles();

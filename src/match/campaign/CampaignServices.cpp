@@ -18,7 +18,7 @@ public:
         end.followUp = MatchEnd::NoFollowUp;
     }
     void CompleteMission(const MatchEnd&) override {}
-    bool SaveMatch(const std::u16string&, std::uint32_t) override { return false; }
+    bool SaveMatch(const std::u16string&, uint32_t) override { return false; }
     CampaignInterface* GetInterface() override { return nullptr; }
 };
 

@@ -42,7 +42,7 @@ public:
 
     /// Saves the running match into the open campaign's folder and remembers it as the newest. False: nothing
     /// was written.
-    virtual bool SaveMatch(const std::u16string&, std::uint32_t /*ScenarioDesc::SaveType*/) = 0;
+    virtual bool SaveMatch(const std::u16string&, uint32_t /*ScenarioDesc::SaveType*/) = 0;
 
     /// For the HUD, while a match runs; null without campaigns.
     virtual CampaignInterface* GetInterface() = 0;

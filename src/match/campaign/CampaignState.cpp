@@ -43,8 +43,8 @@ void SetNames(LuaConfig& config, const CampaignState::Entry& entry)
 /// The file may be damaged: callers count on from the number.
 int GetIndex(const LuaConfig& config, std::string_view name)
 {
-    constexpr std::int32_t mostMissions = 10000;
-    std::int32_t index = 0;
+    constexpr int32_t mostMissions = 10000;
+    int32_t index = 0;
     LCGetInt(config, name, index);
     return std::clamp(index, 0, mostMissions);
 }
@@ -101,7 +101,7 @@ void CampaignState::LoadStates()
 
 const CampaignState::Entry* CampaignState::GetState(int index) const
 {
-    return index >= 0 && index < GetStateCount() ? &mStates[std::size_t(index)] : nullptr;
+    return index >= 0 && index < GetStateCount() ? &mStates[size_t(index)] : nullptr;
 }
 
 int CampaignState::FindCampaign(std::u16string_view name) const
@@ -335,7 +335,7 @@ bool CampaignState::FindMostRecentSave(ScenarioDesc& out) const
     return !out.IsNull();
 }
 
-bool CampaignState::SetMostRecentSave(const std::u16string& title, std::uint32_t type, ScenarioDesc& out)
+bool CampaignState::SetMostRecentSave(const std::u16string& title, uint32_t type, ScenarioDesc& out)
 {
     if (!HasCampaign() || !AppServices::Get().SaveGame(title, type, out))
     {
@@ -378,12 +378,12 @@ int CampaignState::CountMedals() const
 const PropertyBagGroup* CampaignState::FindMedalGroup(int number, int& mission) const
 {
     const std::vector<Medal> medals = ListMedals();
-    if (number < 0 || std::size_t(number) >= medals.size())
+    if (number < 0 || size_t(number) >= medals.size())
     {
         return nullptr;
     }
-    mission = medals[std::size_t(number)].mission;
-    return medals[std::size_t(number)].group;
+    mission = medals[size_t(number)].mission;
+    return medals[size_t(number)].group;
 }
 
 std::vector<CampaignState::Medal> CampaignState::ReadAwardedMedals() const
@@ -400,7 +400,7 @@ std::vector<CampaignState::Medal> CampaignState::ReadAwardedMedals() const
             continue;
         }
         std::string name;
-        std::int32_t mission = AnyMission;
+        int32_t mission = AnyMission;
         LCGetString(mConfig, "medal", name);
         LCGetInt(mConfig, "mission", mission);
         if (const PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(name.c_str()))
@@ -413,7 +413,7 @@ std::vector<CampaignState::Medal> CampaignState::ReadAwardedMedals() const
     return awarded;
 }
 
-void CampaignState::AddAwardedMedal(const Medal& medal, std::size_t number)
+void CampaignState::AddAwardedMedal(const Medal& medal, size_t number)
 {
     if (!mConfig.PushTable("medals_awarded"))
     {
@@ -433,7 +433,7 @@ void CampaignState::RenumberAwardedMedals()
 {
     const std::vector<Medal> awarded = ReadAwardedMedals(), known = ListMedals();
     mConfig.ClearVariable("medals_awarded");
-    std::size_t count = 0;
+    size_t count = 0;
     for (const Medal& medal : awarded)
     {
         if (std::any_of(known.begin(), known.end(), [&](const Medal& k) { return k.Matches(medal); }))
@@ -533,7 +533,7 @@ void CampaignState::CompleteMission(const MatchEnd& end)
     WriteState();
 }
 
-bool CampaignState::SaveMatch(const std::u16string& title, std::uint32_t type)
+bool CampaignState::SaveMatch(const std::u16string& title, uint32_t type)
 {
     ScenarioDesc save;
     return SetMostRecentSave(title, type, save);

@@ -99,7 +99,7 @@ public:
     bool GetMostRecentSave(ScenarioDesc& out) const;
 
     /// Saves the running match and remembers it as the newest saved game. `type` is a ScenarioDesc::SaveType.
-    bool SetMostRecentSave(const std::u16string& title, std::uint32_t type, ScenarioDesc& out);
+    bool SetMostRecentSave(const std::u16string& title, uint32_t type, ScenarioDesc& out);
 
     // Medals of the open campaign. They are numbered: those of each mission, then those of the whole campaign
 
@@ -119,7 +119,7 @@ public:
     void MoveToScenario(const ScenarioDesc& scenario) override;
     void SetGameOutcome(bool won, MatchEnd& end) override;
     void CompleteMission(const MatchEnd& end) override;
-    bool SaveMatch(const std::u16string& title, std::uint32_t type) override;
+    bool SaveMatch(const std::u16string& title, uint32_t type) override;
     CampaignInterface* GetInterface() override { return &mInterface; }
 
 private:
@@ -140,7 +140,7 @@ private:
     bool WriteState();
     std::vector<Medal> ListMedals() const;
     std::vector<Medal> ReadAwardedMedals() const;
-    void AddAwardedMedal(const Medal& medal, std::size_t number);
+    void AddAwardedMedal(const Medal& medal, size_t number);
     void RenumberAwardedMedals();
 
     const GameInfo& mInfo;

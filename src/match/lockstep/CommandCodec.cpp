@@ -4,13 +4,13 @@
 
 namespace
 {
-constexpr std::size_t SmallestCommand = 10;
-constexpr std::uint8_t NoSender = 127, FlagBit = 0x80;
-constexpr std::uint8_t NoData = WorldCommand::NoData, LongLength = 0x80;
+constexpr size_t SmallestCommand = 10;
+constexpr uint8_t NoSender = 127, FlagBit = 0x80;
+constexpr uint8_t NoData = WorldCommand::NoData, LongLength = 0x80;
 constexpr int KindShift = 28;
-constexpr std::uint32_t IdMask = (1u << KindShift) - 1;
+constexpr uint32_t IdMask = (1u << KindShift) - 1;
 
-std::uint32_t GetAddress(const WorldCommandReceiver& receiver)
+uint32_t GetAddress(const WorldCommandReceiver& receiver)
 {
     return receiver.GetReceiverKind() << KindShift | (receiver.GetReceiverID() & IdMask);
 }
@@ -18,65 +18,79 @@ std::uint32_t GetAddress(const WorldCommandReceiver& receiver)
 class Writer
 {
 public:
-    explicit Writer(std::vector<std::uint8_t>& bytes) : mBytes(bytes) {}
+    explicit Writer(std::vector<uint8_t>& bytes) : mBytes(bytes) {}
 
-    void Byte(std::uint32_t value) { mBytes.push_back(std::uint8_t(value)); }
-    void BigEndian(std::uint32_t value, int size)
+    void Byte(uint32_t value) { mBytes.push_back(uint8_t(value)); }
+    void BigEndian(uint32_t value, int size)
     {
         while (size-- > 0)
+        {
             Byte(value >> (8 * size));
+        }
     }
-    void LittleEndian(std::uint32_t value)
+    void LittleEndian(uint32_t value)
     {
         for (int i = 0; i < 4; ++i)
+        {
             Byte(value >> (8 * i));
+        }
     }
 
 private:
-    std::vector<std::uint8_t>& mBytes;
+    std::vector<uint8_t>& mBytes;
 };
 
 void WriteReceivers(const WorldCommand& command, Writer& out)
 {
-    const std::uint32_t count = command.GetReceiverCount();
+    const uint32_t count = command.GetReceiverCount();
     if (count == 1)
     {
         out.BigEndian(GetAddress(*command.GetReceiver(0)), 4);
         return;
     }
     if (count < 0x40)
+    {
         out.Byte(0x40 | count);
+    }
     else if (count < 0x4000)
+    {
         out.BigEndian(0x8000 | count, 2);
+    }
     else
+    {
         out.BigEndian(0xC0000000 | count, 4);
-    for (std::uint32_t i = 0; i < count; ++i)
+    }
+    for (uint32_t i = 0; i < count; ++i)
+    {
         out.LittleEndian(GetAddress(*command.GetReceiver(i)));
+    }
 }
 
 /// Reads zeros once the data has run out.
 class Reader
 {
 public:
-    explicit Reader(std::span<const std::uint8_t> bytes) : mRest(bytes) {}
+    explicit Reader(std::span<const uint8_t> bytes) : mRest(bytes) {}
 
-    std::uint32_t Byte()
+    uint32_t Byte()
     {
         const auto byte = Take(1);
         return byte.empty() ? 0 : byte[0];
     }
-    std::uint32_t BigEndian(std::uint32_t first, int more)
+    uint32_t BigEndian(uint32_t first, int more)
     {
         while (more-- > 0)
+        {
             first = first << 8 | Byte();
+        }
         return first;
     }
-    std::uint32_t LittleEndian()
+    uint32_t LittleEndian()
     {
-        const std::uint32_t low = Byte(), second = Byte(), third = Byte();
+        const uint32_t low = Byte(), second = Byte(), third = Byte();
         return low | second << 8 | third << 16 | Byte() << 24;
     }
-    std::span<const std::uint8_t> Take(std::size_t size)
+    std::span<const uint8_t> Take(size_t size)
     {
         if (size > mRest.size())
         {
@@ -88,46 +102,52 @@ public:
         mRest = mRest.subspan(size);
         return taken;
     }
-    std::size_t GetRemaining() const { return mRest.size(); }
+    size_t GetRemaining() const { return mRest.size(); }
     bool IsGood() const { return mIsGood; }
 
 private:
-    std::span<const std::uint8_t> mRest;
+    std::span<const uint8_t> mRest;
     bool mIsGood = true;
 };
 
 bool ReadReceivers(World& world, Reader& in, std::vector<WorldCommandReceiver*>& receivers)
 {
-    const auto add = [&](std::uint32_t address) {
-        const std::uint32_t kind = address >> KindShift & 3, id = address & IdMask;
+    const auto add = [&](uint32_t address) {
+        const uint32_t kind = address >> KindShift & 3, id = address & IdMask;
         if (WorldCommandReceiver* receiver = world.GetCommandManager().GetReceiverFromID(kind, id))
+        {
             receivers.push_back(receiver);
+        }
     };
-    const std::uint32_t first = in.Byte();
+    const uint32_t first = in.Byte();
     if (first >> 6 == 0)
     {
         add(in.BigEndian(first, 3));
         return in.IsGood();
     }
     constexpr int MoreBytes[] = {0, 0, 1, 3};
-    const std::uint32_t count = in.BigEndian(first & 0x3F, MoreBytes[first >> 6]);
+    const uint32_t count = in.BigEndian(first & 0x3F, MoreBytes[first >> 6]);
     if (count > in.GetRemaining() / 4)
+    {
         return false;
-    for (std::uint32_t i = 0; i < count; ++i)
+    }
+    for (uint32_t i = 0; i < count; ++i)
+    {
         add(in.LittleEndian());
+    }
     return in.IsGood();
 }
 }
 
-void SerializeWorldCommand(const WorldCommand& command, std::vector<std::uint8_t>& bytes)
+void SerializeWorldCommand(const WorldCommand& command, std::vector<uint8_t>& bytes)
 {
     bytes.clear();
     Writer out(bytes);
     out.BigEndian(0, 2); // the length, known at the end
     out.Byte(command.GetType());
-    const std::uint32_t sender =
+    const uint32_t sender =
         command.GetSender() ? command.GetSender()->GetID() - Player::Base_PlayerID : NoSender;
-    out.Byte((command.GetFlag() ? FlagBit : 0) | std::min<std::uint32_t>(sender, NoSender));
+    out.Byte((command.GetFlag() ? FlagBit : 0) | std::min<uint32_t>(sender, NoSender));
     const WorldCommand::Reserved reserved = command.GetReserved();
     bytes.insert(bytes.end(), std::begin(reserved.b), std::end(reserved.b));
     WriteReceivers(command, out);
@@ -135,11 +155,15 @@ void SerializeWorldCommand(const WorldCommand& command, std::vector<std::uint8_t
     out.Byte(command.GetCustomDataType());
     if (command.GetCustomDataType() != NoData)
     {
-        const std::vector<std::uint8_t>& data = command.GetCustomData();
+        const std::vector<uint8_t>& data = command.GetCustomData();
         if (data.size() < LongLength)
-            out.Byte(std::uint32_t(data.size()));
+        {
+            out.Byte(uint32_t(data.size()));
+        }
         else
-            out.BigEndian(std::uint32_t(data.size()) | LongLength << 8, 2);
+        {
+            out.BigEndian(uint32_t(data.size()) | LongLength << 8, 2);
+        }
         bytes.insert(bytes.end(), data.begin(), data.end());
     }
     if (bytes.size() > 0xFFFF)
@@ -147,27 +171,31 @@ void SerializeWorldCommand(const WorldCommand& command, std::vector<std::uint8_t
         bytes.clear();
         return;
     }
-    bytes[0] = std::uint8_t(bytes.size());
-    bytes[1] = std::uint8_t(bytes.size() >> 8);
+    bytes[0] = uint8_t(bytes.size());
+    bytes[1] = uint8_t(bytes.size() >> 8);
 }
 
-std::size_t GetSerializedCommandSize(std::span<const std::uint8_t> bytes)
+size_t GetSerializedCommandSize(std::span<const uint8_t> bytes)
 {
     if (bytes.size() < SmallestCommand)
+    {
         return 0;
-    const std::size_t size = std::size_t(bytes[0] | bytes[1] << 8);
+    }
+    const size_t size = size_t(bytes[0] | bytes[1] << 8);
     return size >= SmallestCommand && size <= bytes.size() ? size : 0;
 }
 
-std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<const std::uint8_t> bytes)
+std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<const uint8_t> bytes)
 {
-    const std::size_t size = GetSerializedCommandSize(bytes);
+    const size_t size = GetSerializedCommandSize(bytes);
     if (size == 0)
+    {
         return nullptr;
+    }
     Reader in(bytes.first(size).subspan(2));
-    const std::uint32_t type = in.Byte();
-    const std::uint32_t flagAndSender = in.Byte();
-    const std::uint32_t senderNumber = flagAndSender & 0x7F;
+    const uint32_t type = in.Byte();
+    const uint32_t flagAndSender = in.Byte();
+    const uint32_t senderNumber = flagAndSender & 0x7F;
     Player* sender = senderNumber == NoSender
                          ? nullptr
                          : world.GetPlayerManager().GetPlayerFromID(Player::Base_PlayerID + senderNumber);
@@ -178,19 +206,22 @@ std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<co
     static std::vector<WorldCommandReceiver*> receivers; // reused to keep its capacity
     receivers.clear();
     if (!ReadReceivers(world, in, receivers))
+    {
         return nullptr;
+    }
     auto command = std::make_unique<WorldCommand>(type, (flagAndSender & FlagBit) != 0, sender, receivers);
     command->SetTrusted(false);
     command->SetReserved(reserved);
 
-    const std::uint32_t dataType = in.Byte();
+    const uint32_t dataType = in.Byte();
     if (dataType != NoData)
     {
-        const std::uint32_t first = in.Byte();
+        const uint32_t first = in.Byte();
         const auto data = in.Take(first & LongLength ? in.BigEndian(first & 0x7F, 1) : first);
-        if (!in.IsGood() ||
-            !command->SetCustomDataRaw(std::uint8_t(dataType), data.data(), std::uint32_t(data.size())))
+        if (!in.IsGood() || !command->SetCustomDataRaw(uint8_t(dataType), data.data(), uint32_t(data.size())))
+        {
             return nullptr;
+        }
     }
     return in.IsGood() && in.GetRemaining() == 0 ? std::move(command) : nullptr;
 }

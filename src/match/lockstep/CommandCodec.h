@@ -22,11 +22,11 @@ class WorldCommand;
 ///        the custom data
 
 /// A command of more than 65535 bytes can't be written: `bytes` is empty then.
-void SerializeWorldCommand(const WorldCommand& command, std::vector<std::uint8_t>& bytes);
+void SerializeWorldCommand(const WorldCommand& command, std::vector<uint8_t>& bytes);
 
 /// Length of the command that begins here; 0 when no command can.
-std::size_t GetSerializedCommandSize(std::span<const std::uint8_t> bytes);
+size_t GetSerializedCommandSize(std::span<const uint8_t> bytes);
 
 /// The command that begins here; null when the bytes are damaged. A sender that the world doesn't know is
 /// left out, and so are receivers. The command isn't trusted: its handler checks what it asks for.
-std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<const std::uint8_t> bytes);
+std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<const uint8_t> bytes);

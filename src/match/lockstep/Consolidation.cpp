@@ -2,19 +2,19 @@
 
 #include "kits/fault/Fault.h"
 
-bool Consolidation::SetVote(StationId voter, std::uint32_t frame)
+bool Consolidation::SetVote(StationId voter, uint32_t frame)
 {
     const auto vote = mVotes.find(voter);
     if (vote == mVotes.end())
     {
         dbTimeStampedTracefAux("Consolidation - cannot find station, id= [%I64x] in vote map.",
-                               std::uint64_t(voter));
+                               uint64_t(voter));
         return false;
     }
     return std::exchange(vote->second, frame) == NotVoted;
 }
 
-bool Consolidation::HasVotedFor(StationId voter, std::uint32_t frame) const
+bool Consolidation::HasVotedFor(StationId voter, uint32_t frame) const
 {
     const auto vote = mVotes.find(voter);
     return vote != mVotes.end() && vote->second == frame && frame != NotVoted;
@@ -23,13 +23,13 @@ bool Consolidation::HasVotedFor(StationId voter, std::uint32_t frame) const
 void Consolidation::DropStation(StationId voter)
 {
     dbTimeStampedTracefAux("Consolidation - dropped station, id= [%I64x], erasing records of peer [%I64x].",
-                           std::uint64_t(mDeparted), std::uint64_t(voter));
+                           uint64_t(mDeparted), uint64_t(voter));
     mVotes.erase(voter);
 }
 
-std::uint32_t Consolidation::GetLowestVote() const
+uint32_t Consolidation::GetLowestVote() const
 {
-    std::uint32_t lowest = mVotes.empty() ? 0 : NotVoted;
+    uint32_t lowest = mVotes.empty() ? 0 : NotVoted;
     for (const auto& [voter, frame] : mVotes)
     {
         lowest = std::min(lowest, frame);
@@ -44,8 +44,8 @@ bool Consolidation::IsDone() const
         dbTimeStampedTracefAux("Consolidation - no voter, consolidation done");
         return true;
     }
-    const std::uint32_t lowest = GetLowestVote();
-    std::uint32_t highest = 0;
+    const uint32_t lowest = GetLowestVote();
+    uint32_t highest = 0;
     for (const auto& [voter, frame] : mVotes)
     {
         highest = frame == NotVoted ? highest : std::max(highest, frame);
@@ -55,7 +55,7 @@ bool Consolidation::IsDone() const
         dbTimeStampedTracefAux(
             "Consolidation - station, id= [%I64x] is not done, lowest [%u] highest [%u],[%d] "
             "total voters.",
-            std::uint64_t(mDeparted), lowest, highest, mVotes.size());
+            uint64_t(mDeparted), lowest, highest, mVotes.size());
         return false;
     }
     const auto silent =
@@ -65,7 +65,7 @@ bool Consolidation::IsDone() const
         dbTimeStampedTracefAux(
             "Consolidation - station, id= [%I64x] not done, vote by station, id= [%I64x], is "
             "for [%u], highest [%u], [%d] total voters.",
-            std::uint64_t(mDeparted), std::uint64_t(silent->first), NotVoted, highest, mVotes.size());
+            uint64_t(mDeparted), uint64_t(silent->first), NotVoted, highest, mVotes.size());
         return false;
     }
     return true;
@@ -77,6 +77,6 @@ void Consolidation::Dump() const
     {
         dbTimeStampedTracefAux(
             "Consolidation - dump for dropped station, id= [%I64x], station [%I64x] voted for [%d].",
-            std::uint64_t(mDeparted), std::uint64_t(voter), frame);
+            uint64_t(mDeparted), uint64_t(voter), frame);
     }
 }

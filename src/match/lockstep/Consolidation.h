@@ -18,8 +18,8 @@ public:
     void AddVoter(StationId voter) { mVotes.emplace(voter, NotVoted); }
 
     /// True for the voter's first vote. Votes of strangers don't count.
-    bool SetVote(StationId voter, std::uint32_t frame);
-    bool HasVotedFor(StationId voter, std::uint32_t frame) const;
+    bool SetVote(StationId voter, uint32_t frame);
+    bool HasVotedFor(StationId voter, uint32_t frame) const;
 
     /// A voter is gone, too.
     void DropStation(StationId voter);
@@ -27,14 +27,14 @@ public:
     bool IsDone() const;
 
     /// What all agree on when it is done; 0 when no voter is left.
-    std::uint32_t GetLowestVote() const;
+    uint32_t GetLowestVote() const;
 
     /// Writes all votes to the log.
     void Dump() const;
 
 private:
-    static constexpr std::uint32_t NotVoted = 0xFFFFFFFF;
+    static constexpr uint32_t NotVoted = 0xFFFFFFFF;
 
     StationId mDeparted;
-    std::map<StationId, std::uint32_t> mVotes; // frames
+    std::map<StationId, uint32_t> mVotes; // frames
 };

@@ -14,13 +14,13 @@ public:
     void ClearOutOfSyncReports() override {}
     Result GetSyncCommand(SyncCommand& out) override;
     bool GetRecordedGameObjCommands(std::vector<RecordedGameObjCommand>&) override { return false; }
-    void SubmitChecksum(std::uint32_t checksum) override;
+    void SubmitChecksum(uint32_t checksum) override;
     bool SendSyncCommand(SyncCommand& command) override;
     bool RegisterPeer(StationId, bool) override { return false; }
-    std::uint32_t GetPeerCount() const override { return 1; }
-    std::uint32_t GetMaxRemoteQueueLength() const override { return 1; }
-    std::uint32_t GetMinRemoteQueueLength() const override { return 1; }
-    std::uint32_t GetLocalQueueLength() const override { return 1; }
+    uint32_t GetPeerCount() const override { return 1; }
+    uint32_t GetMaxRemoteQueueLength() const override { return 1; }
+    uint32_t GetMinRemoteQueueLength() const override { return 1; }
+    uint32_t GetLocalQueueLength() const override { return 1; }
     void OnPause(bool) override {}
     bool GetDroppedPeers(std::vector<DroppedPeer>&) override { return false; }
     void ClearDroppedPeers() override {}
@@ -29,6 +29,6 @@ public:
 
 private:
     std::deque<SyncCommand> mCommands;
-    std::deque<std::uint32_t> mChecksums; // for the next commands
+    std::deque<uint32_t> mChecksums; // for the next commands
     bool mIsPrimed = false;
 };

@@ -9,7 +9,9 @@ NetStats::NetStats()
 NetStats::~NetStats()
 {
     for (StatGraph::Handle& channel : mChannels)
+    {
         StatGraph::ChannelDestroy(channel);
+    }
 }
 
 void NetStats::Update(float seconds, const Counters& counters)
@@ -20,12 +22,14 @@ void NetStats::Update(float seconds, const Counters& counters)
         mElapsed += seconds;
         return;
     }
-    const std::array<std::uint32_t, 4> changes = {counters.bytesSent - mPrevious.bytesSent,
-                                                  counters.bytesReceived - mPrevious.bytesReceived,
-                                                  counters.messagesSent - mPrevious.messagesSent,
-                                                  counters.messagesReceived - mPrevious.messagesReceived};
-    for (std::size_t i = 0; i < changes.size(); ++i)
+    const std::array<uint32_t, 4> changes = {counters.bytesSent - mPrevious.bytesSent,
+                                             counters.bytesReceived - mPrevious.bytesReceived,
+                                             counters.messagesSent - mPrevious.messagesSent,
+                                             counters.messagesReceived - mPrevious.messagesReceived};
+    for (size_t i = 0; i < changes.size(); ++i)
+    {
         StatGraph::ChannelSubmit(mChannels[i], float(changes[i]) / mElapsed);
+    }
     mPrevious = counters;
     mElapsed = 0;
 }

@@ -12,7 +12,7 @@ public:
     /// Since the program started; they may wrap.
     struct Counters
     {
-        std::uint32_t bytesSent = 0, bytesReceived = 0, messagesSent = 0, messagesReceived = 0;
+        uint32_t bytesSent = 0, bytesReceived = 0, messagesSent = 0, messagesReceived = 0;
     };
 
     NetStats();

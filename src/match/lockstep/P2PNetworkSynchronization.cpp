@@ -6,13 +6,13 @@
 
 namespace
 {
-constexpr std::uint32_t FirstPatience = 2; // attempts
-constexpr std::uint32_t DropDelay = 2;     // frames from a station's last command to the end of its players
-constexpr std::uint32_t NobodyWaits = INT32_MAX; // queue length where there is no queue
+constexpr uint32_t FirstPatience = 2;       // attempts
+constexpr uint32_t DropDelay = 2;           // frames from a station's last command to the end of its players
+constexpr uint32_t NobodyWaits = INT32_MAX; // queue length where there is no queue
 
-std::uint64_t Number(StationId station)
+uint64_t Number(StationId station)
 {
-    return std::uint64_t(station);
+    return uint64_t(station);
 }
 }
 
@@ -73,7 +73,7 @@ std::vector<StationId> P2PNetworkSynchronization::GetPeers() const
 
 // Local commands ------------------------------------------------------------------------------------------
 
-void P2PNetworkSynchronization::SubmitChecksum(std::uint32_t checksum)
+void P2PNetworkSynchronization::SubmitChecksum(uint32_t checksum)
 {
     mChecksums.insert(mChecksums.end(), mIsPrimed ? 1 : ChecksumDelay, checksum);
     mIsPrimed = true;
@@ -225,13 +225,13 @@ void P2PNetworkSynchronization::WatchLag(StationId station)
 
 void P2PNetworkSynchronization::CheckChecksums()
 {
-    std::map<StationId, std::uint32_t> checksums;
-    std::map<std::uint32_t, int> counts;
-    std::uint32_t frame = 0;
+    std::map<StationId, uint32_t> checksums;
+    std::map<uint32_t, int> counts;
+    uint32_t frame = 0;
     for (const auto& [station, queue] : mPeers)
     {
         frame = queue.GetNext().frame;
-        if (const std::uint32_t checksum = queue.GetNext().checksum)
+        if (const uint32_t checksum = queue.GetNext().checksum)
         {
             checksums[station] = checksum;
             ++counts[checksum];
@@ -242,10 +242,9 @@ void P2PNetworkSynchronization::CheckChecksums()
         return;
     }
     // Every station must come to the same result, so the smallest one wins a tie.
-    const std::uint32_t good =
-        std::max_element(counts.begin(), counts.end(), [](const auto& a, const auto& b) {
-            return a.second < b.second;
-        })->first;
+    const uint32_t good = std::max_element(counts.begin(), counts.end(), [](const auto& a, const auto& b) {
+                              return a.second < b.second;
+                          })->first;
     const StationId goodStation = std::find_if(checksums.begin(), checksums.end(), [&](const auto& c) {
                                       return c.second == good;
                                   })->first;
@@ -258,8 +257,8 @@ void P2PNetworkSynchronization::CheckChecksums()
     }
 }
 
-void P2PNetworkSynchronization::ReportOutOfSync(StationId station, std::uint32_t frame, StationId good,
-                                                const std::map<StationId, std::uint32_t>& checksums)
+void P2PNetworkSynchronization::ReportOutOfSync(StationId station, uint32_t frame, StationId good,
+                                                const std::map<StationId, uint32_t>& checksums)
 {
     OutOfSyncReport& report = mReports.emplace_back();
     report.station = station;
@@ -280,8 +279,8 @@ void P2PNetworkSynchronization::ReportOutOfSync(StationId station, std::uint32_t
 void P2PNetworkSynchronization::Merge(SyncCommand& out)
 {
     constexpr float milliseconds = 0.001f; // of a microsecond
-    const std::int64_t now = Plat::Time::GetClock().MonotonicMicroseconds();
-    std::int64_t longest = 0;
+    const int64_t now = Plat::Time::GetClock().MonotonicMicroseconds();
+    int64_t longest = 0;
     out.stations.clear();
     for (auto& [station, queue] : mPeers)
     {
@@ -293,7 +292,7 @@ void P2PNetworkSynchronization::Merge(SyncCommand& out)
         }
         std::move(next.command.stations.begin(), next.command.stations.end(),
                   std::back_inserter(out.stations));
-        const std::int64_t lag = now - next.received;
+        const int64_t lag = now - next.received;
         if (queue.IsLocal())
         {
             StatGraph::ChannelSubmit(mLocalLag, float(lag) * milliseconds);
@@ -305,8 +304,7 @@ void P2PNetworkSynchronization::Merge(SyncCommand& out)
 
 // Messages ------------------------------------------------------------------------------------------------
 
-void P2PNetworkSynchronization::OnPeerMessage(std::uint32_t channel, StationId sender,
-                                              PeerLink::Payload payload)
+void P2PNetworkSynchronization::OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload)
 {
     if (channel != SyncMessage::Channel || mPeers.empty()) // empty: stopped, while the others play on
     {
@@ -400,7 +398,7 @@ void P2PNetworkSynchronization::OnConsolidationVote(PeerLink::Payload payload, S
     CountVote(vote.station, sender, vote.frame);
 }
 
-void P2PNetworkSynchronization::CountVote(StationId departed, StationId voter, std::uint32_t frame)
+void P2PNetworkSynchronization::CountVote(StationId departed, StationId voter, uint32_t frame)
 {
     Consolidation* consolidation = FindConsolidation(departed);
     if (!consolidation)
@@ -419,7 +417,7 @@ void P2PNetworkSynchronization::CountVote(StationId departed, StationId voter, s
     CheckConsolidation(departed);
 }
 
-void P2PNetworkSynchronization::SendMissingCommands(StationId departed, std::uint32_t votedFrame)
+void P2PNetworkSynchronization::SendMissingCommands(StationId departed, uint32_t votedFrame)
 {
     const ReceiveQueue* queue = FindQueue(departed);
     if (!queue)
@@ -441,7 +439,7 @@ void P2PNetworkSynchronization::OnConsolidationSyncCmd(PeerLink::Payload payload
     {
         return;
     }
-    const std::uint32_t before = queue->ReadyCount();
+    const uint32_t before = queue->ReadyCount();
     dbTimeStampedTracefAux("P2PNetworkSynchronization::OnConsolidationSyncCmd - receive consolidation from "
                            "station id = [%I64u], frame = [%d]",
                            Number(message.station), before);
@@ -559,7 +557,7 @@ bool P2PNetworkSynchronization::StartConsolidation(StationId station)
 
 void P2PNetworkSynchronization::Vote(StationId departed)
 {
-    const std::uint32_t frame = mCurrentFrame + FindQueue(departed)->ReadyCount();
+    const uint32_t frame = mCurrentFrame + FindQueue(departed)->ReadyCount();
     dbTimeStampedTracefAux("P2PNetworkSynchronization::Vote - info, voting for consolidation, station id = "
                            "[%I64x], frame = [%d]",
                            Number(departed), frame);
@@ -578,7 +576,7 @@ void P2PNetworkSynchronization::CheckConsolidation(StationId departed)
     }
 }
 
-void P2PNetworkSynchronization::Settle(StationId departed, std::uint32_t lastFrame)
+void P2PNetworkSynchronization::Settle(StationId departed, uint32_t lastFrame)
 {
     dbTimeStampedTracefAux("P2PNetworkSynchronization::CheckConsolidation - info, consolidation for station "
                            "[%I64x] completed.",
@@ -619,9 +617,9 @@ void P2PNetworkSynchronization::Stop()
 
 // Pace ----------------------------------------------------------------------------------------------------
 
-std::uint32_t P2PNetworkSynchronization::GetMinRemoteQueueLength() const
+uint32_t P2PNetworkSynchronization::GetMinRemoteQueueLength() const
 {
-    std::uint32_t length = NobodyWaits;
+    uint32_t length = NobodyWaits;
     for (const auto& [station, queue] : mPeers)
     {
         if (queue.GetState() == ReceiveQueue::STATE_CONNECTED && !queue.IsLocal())
@@ -632,9 +630,9 @@ std::uint32_t P2PNetworkSynchronization::GetMinRemoteQueueLength() const
     return length;
 }
 
-std::uint32_t P2PNetworkSynchronization::GetMaxRemoteQueueLength() const
+uint32_t P2PNetworkSynchronization::GetMaxRemoteQueueLength() const
 {
-    std::uint32_t length = 0;
+    uint32_t length = 0;
     for (const auto& [station, queue] : mPeers)
     {
         if (queue.GetState() == ReceiveQueue::STATE_CONNECTED && !queue.IsLocal())
@@ -645,7 +643,7 @@ std::uint32_t P2PNetworkSynchronization::GetMaxRemoteQueueLength() const
     return length;
 }
 
-std::uint32_t P2PNetworkSynchronization::GetLocalQueueLength() const
+uint32_t P2PNetworkSynchronization::GetLocalQueueLength() const
 {
     const ReceiveQueue* queue = FindQueue(mLink.GetLocalStation());
     return queue ? queue->ReadyCount() : NobodyWaits;
@@ -659,6 +657,6 @@ bool P2PNetworkSynchronization::IsPeerWaiting(StationId station) const
 
 float P2PNetworkSynchronization::ComputeSimPeriod(float nominalPeriod, float)
 {
-    return mPacer.ComputePeriod(nominalPeriod, std::int32_t(GetMinRemoteQueueLength()),
-                                std::int32_t(GetLocalQueueLength()), GetPeerCount());
+    return mPacer.ComputePeriod(nominalPeriod, int32_t(GetMinRemoteQueueLength()),
+                                int32_t(GetLocalQueueLength()), GetPeerCount());
 }

@@ -31,14 +31,14 @@ public:
     void ClearOutOfSyncReports() override { mReports.clear(); }
     Result GetSyncCommand(SyncCommand& out) override;
     bool GetRecordedGameObjCommands(std::vector<RecordedGameObjCommand>&) override { return false; }
-    void SubmitChecksum(std::uint32_t checksum) override;
+    void SubmitChecksum(uint32_t checksum) override;
     bool SendSyncCommand(SyncCommand& command) override;
     bool RegisterPeer(StationId station, bool isLocal) override;
-    std::uint32_t GetPeerCount() const override { return std::uint32_t(mPeers.size()); }
+    uint32_t GetPeerCount() const override { return uint32_t(mPeers.size()); }
     std::vector<StationId> GetPeers() const override;
-    std::uint32_t GetMaxRemoteQueueLength() const override;
-    std::uint32_t GetMinRemoteQueueLength() const override;
-    std::uint32_t GetLocalQueueLength() const override;
+    uint32_t GetMaxRemoteQueueLength() const override;
+    uint32_t GetMinRemoteQueueLength() const override;
+    uint32_t GetLocalQueueLength() const override;
     void OnPause(bool) override {}
     bool IsPeerWaiting(StationId station) const override;
     bool GetDroppedPeers(std::vector<DroppedPeer>& out) override;
@@ -48,7 +48,7 @@ public:
 
 private:
     // What the others tell.
-    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override;
+    void OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload) override;
     void OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause) override;
     void OnSyncCmd(PeerLink::Payload payload, StationId sender);
     void OnConsolidationVote(PeerLink::Payload payload, StationId sender);
@@ -66,8 +66,8 @@ private:
     bool IsFrameReady();
     void WatchLag(StationId station);
     void CheckChecksums();
-    void ReportOutOfSync(StationId station, std::uint32_t frame, StationId good,
-                         const std::map<StationId, std::uint32_t>& checksums);
+    void ReportOutOfSync(StationId station, uint32_t frame, StationId good,
+                         const std::map<StationId, uint32_t>& checksums);
     void Merge(SyncCommand& out);
 
     // Stations that are gone. Each call may end consolidations and so change the lists: nothing that was
@@ -76,10 +76,10 @@ private:
     void RemovePeerFromSync(StationId station);
     bool StartConsolidation(StationId station);
     void Vote(StationId departed);
-    void CountVote(StationId departed, StationId voter, std::uint32_t frame);
-    void SendMissingCommands(StationId departed, std::uint32_t votedFrame);
+    void CountVote(StationId departed, StationId voter, uint32_t frame);
+    void SendMissingCommands(StationId departed, uint32_t votedFrame);
     void CheckConsolidation(StationId departed);
-    void Settle(StationId departed, std::uint32_t lastFrame);
+    void Settle(StationId departed, uint32_t lastFrame);
     Consolidation* FindConsolidation(StationId departed);
 
     ReceiveQueue* FindQueue(StationId station);
@@ -88,20 +88,20 @@ private:
     SyncPacer mPacer;
     std::map<StationId, ReceiveQueue> mPeers;
     std::vector<Consolidation> mConsolidations;
-    std::map<StationId, std::uint32_t> mLastFrames; // of the stations whose consolidation is over
-    std::map<StationId, std::map<StationId, std::uint32_t>> mEarlyVotes; // about, from: frame
+    std::map<StationId, uint32_t> mLastFrames; // of the stations whose consolidation is over
+    std::map<StationId, std::map<StationId, uint32_t>> mEarlyVotes; // about, from: frame
     std::vector<DroppedPeer> mDroppedPeers;
-    std::uint32_t mCurrentFrame = 0;                                       // the last one that was ready
-    std::array<std::optional<std::uint32_t>, WaitReasonCount> mToldFrames; // in the log
+    uint32_t mCurrentFrame = 0;                                       // the last one that was ready
+    std::array<std::optional<uint32_t>, WaitReasonCount> mToldFrames; // in the log
 
-    std::deque<std::uint32_t> mChecksums; // for the next local commands
+    std::deque<uint32_t> mChecksums; // for the next local commands
     bool mIsPrimed = false;
     std::set<StationId> mReported; // as out of sync, each once in a match
     std::vector<OutOfSyncReport> mReports;
 
     // The station that is waited for, and the number of attempts before the others are told.
     StationId mWatched = StationId::None;
-    std::uint32_t mWaits = 0, mPatience;
+    uint32_t mWaits = 0, mPatience;
 
     StatGraph::Handle mLocalLag, mMaximumLag; // milliseconds that commands lay here
 };

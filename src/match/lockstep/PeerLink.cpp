@@ -32,7 +32,7 @@ bool PeerLink::HasStation(StationId station) const
 template<class F> void PeerLink::Tell(F&& call)
 {
     ++mWalks;
-    for (std::size_t i = 0; i < mListeners.size(); ++i)
+    for (size_t i = 0; i < mListeners.size(); ++i)
     {
         if (mListeners[i])
         {
@@ -45,7 +45,7 @@ template<class F> void PeerLink::Tell(F&& call)
     }
 }
 
-void PeerLink::TellMessage(std::uint32_t channel, StationId sender, Payload payload)
+void PeerLink::TellMessage(uint32_t channel, StationId sender, Payload payload)
 {
     Tell([&](Listener& listener) { listener.OnPeerMessage(channel, sender, payload); });
 }

@@ -15,7 +15,7 @@
 class PeerLink
 {
 public:
-    using Payload = std::span<const std::uint8_t>;
+    using Payload = std::span<const uint8_t>;
 
     /// Why a station is gone.
     enum class Cause
@@ -38,7 +38,7 @@ public:
         Listener& operator=(const Listener&) = delete;
 
         /// Never this machine's own messages.
-        virtual void OnPeerMessage(std::uint32_t channel, StationId sender, Payload payload) = 0;
+        virtual void OnPeerMessage(uint32_t channel, StationId sender, Payload payload) = 0;
 
         /// When it is the local station, the whole session is over.
         virtual void OnStationLeft(StationId station, bool isLocal, Cause cause) = 0;
@@ -58,8 +58,8 @@ public:
     bool HasStation(StationId station) const;
 
     /// To everybody else. False: it doesn't go out.
-    virtual bool SendToAll(std::uint32_t channel, Payload payload) = 0;
-    virtual bool SendTo(StationId station, std::uint32_t channel, Payload payload) = 0;
+    virtual bool SendToAll(uint32_t channel, Payload payload) = 0;
+    virtual bool SendTo(StationId station, uint32_t channel, Payload payload) = 0;
 
     /// On the host: removes the station from the session. Elsewhere it has an effect only when the station is
     /// the host: this machine then treats the host as gone and ignores what it still sends.
@@ -69,7 +69,7 @@ public:
     virtual void Disconnect() = 0;
 
 protected:
-    void TellMessage(std::uint32_t channel, StationId sender, Payload payload);
+    void TellMessage(uint32_t channel, StationId sender, Payload payload);
     void TellStationLeft(StationId station, bool isLocal, Cause cause);
 
 private:

@@ -6,25 +6,25 @@
 
 void ReceiveQueue::OnReceive(SyncCommand command)
 {
-    constexpr std::uint32_t farthest = 500; // frames; no station gets that far ahead of the slowest
+    constexpr uint32_t farthest = 500; // frames; no station gets that far ahead of the slowest
     if (mState == STATE_DISCONNECTED)
     {
         dbTimeStampedTracefAux("ReceiveQueue::OnReceive - !!!Received in Disconnected State!!!, %s queue for "
                                "station [%I64u] received sync command, frame [%d], checksum [%d].",
-                               mIsLocal ? "local" : "remote", std::uint64_t(mStation), command.frame,
+                               mIsLocal ? "local" : "remote", uint64_t(mStation), command.frame,
                                command.checksum);
     }
     if (command.frame < mNextFrame || command.frame - mNextFrame > farthest)
     {
         return;
     }
-    const std::uint32_t frame = command.frame;
+    const uint32_t frame = command.frame;
     mPending[frame] = {std::move(command), Plat::Time::GetClock().MonotonicMicroseconds()};
 }
 
-std::uint32_t ReceiveQueue::ReadyCount() const
+uint32_t ReceiveQueue::ReadyCount() const
 {
-    std::uint32_t count = 0;
+    uint32_t count = 0;
     for (const auto& [frame, entry] : mPending)
     {
         if (frame != mNextFrame + count)
@@ -53,7 +53,7 @@ ReceiveQueue::Entry ReceiveQueue::PopNext()
     return entry;
 }
 
-std::vector<SyncCommand> ReceiveQueue::GetCommandsAfter(std::uint32_t frame) const
+std::vector<SyncCommand> ReceiveQueue::GetCommandsAfter(uint32_t frame) const
 {
     std::vector<SyncCommand> commands;
     for (const SyncCommand& command : mHistory)
@@ -70,7 +70,7 @@ std::vector<SyncCommand> ReceiveQueue::GetCommandsAfter(std::uint32_t frame) con
     return commands;
 }
 
-void ReceiveQueue::Close(std::uint32_t lastFrame, std::uint32_t dropFrame)
+void ReceiveQueue::Close(uint32_t lastFrame, uint32_t dropFrame)
 {
     mPending.erase(mPending.upper_bound(lastFrame), mPending.end());
     mDropFrame = dropFrame;

@@ -20,7 +20,7 @@ public:
     struct Entry
     {
         SyncCommand command;
-        std::int64_t received = 0; // microseconds, monotonic
+        int64_t received = 0; // microseconds, monotonic
     };
 
     ReceiveQueue(StationId station, bool isLocal) : mStation(station), mIsLocal(isLocal) {}
@@ -39,25 +39,25 @@ public:
     const SyncCommand& GetNext() const { return mPending.begin()->second.command; }
 
     /// How many frames in a row are there, from the next one on.
-    std::uint32_t ReadyCount() const;
+    uint32_t ReadyCount() const;
 
     /// Only when there is a next command. All its entries name this station.
     Entry PopNext();
 
     /// What other peers may lack: the commands after that frame, also those that were taken not long ago.
-    std::vector<SyncCommand> GetCommandsAfter(std::uint32_t frame) const;
+    std::vector<SyncCommand> GetCommandsAfter(uint32_t frame) const;
 
     /// The station is gone, and this was its last frame that counts. From the drop frame on its players are
     /// out of the simulation.
-    void Close(std::uint32_t lastFrame, std::uint32_t dropFrame);
-    std::uint32_t GetDropFrame() const { return mDropFrame; }
+    void Close(uint32_t lastFrame, uint32_t dropFrame);
+    uint32_t GetDropFrame() const { return mDropFrame; }
 
 private:
     const StationId mStation;
     const bool mIsLocal;
     State mState = STATE_CONNECTED;
-    std::uint32_t mNextFrame = 1;
-    std::uint32_t mDropFrame = 0;
-    std::map<std::uint32_t, Entry> mPending; // by frame
-    std::deque<SyncCommand> mHistory;        // the last ones that were taken
+    uint32_t mNextFrame = 1;
+    uint32_t mDropFrame = 0;
+    std::map<uint32_t, Entry> mPending; // by frame
+    std::deque<SyncCommand> mHistory;   // the last ones that were taken
 };

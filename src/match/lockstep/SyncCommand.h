@@ -11,7 +11,7 @@
 struct StationCommands
 {
     StationId station = StationId::Local;
-    std::vector<std::uint8_t> data;
+    std::vector<uint8_t> data;
 
     bool operator==(const StationCommands&) const = default;
 };
@@ -19,10 +19,10 @@ struct StationCommands
 /// The orders for one frame of the simulation, of one station or of all.
 struct SyncCommand
 {
-    std::uint32_t frame = 0; // the first frame is 1
+    uint32_t frame = 0; // the first frame is 1
 
     /// Of the sender's world 12 frames earlier, or of its initial state. 0: none, never compared.
-    std::uint32_t checksum = 0;
+    uint32_t checksum = 0;
 
     std::vector<StationCommands> stations; // empty without orders
 
@@ -34,28 +34,28 @@ struct OutOfSyncReport
 {
     StationId station = StationId::None; // None in replays
     bool isLocal = false;
-    std::uint32_t frame = 0; // of the command whose checksum was wrong
-    std::string text;        // for the log
+    uint32_t frame = 0; // of the command whose checksum was wrong
+    std::string text;   // for the log
 };
 
 /// A station that is gone; its players leave the simulation at the frame, on every peer alike.
 struct DroppedPeer
 {
     StationId station;
-    std::uint32_t frame;
+    uint32_t frame;
 };
 
 /// What a replay holds beside the commands of the frames.
 struct RecordedGameObjCommand
 {
-    enum Type : std::uint32_t
+    enum Type : uint32_t
     {
         PlayerKill = 0,
         ChatLine = 1
     };
 
-    std::uint32_t type = 0;
-    std::vector<std::uint8_t> data;
+    uint32_t type = 0;
+    std::vector<uint8_t> data;
 
     bool operator==(const RecordedGameObjCommand&) const = default;
 };
@@ -65,8 +65,8 @@ struct RecordedGameObjCommand
 namespace GameMsgSyncCommand
 {
 /// Replaces the buffer's content.
-void StreamMessageOut(const SyncCommand& command, std::vector<std::uint8_t>& buffer);
+void StreamMessageOut(const SyncCommand& command, std::vector<uint8_t>& buffer);
 
 /// False: no sync command, or a damaged one, which the log tells.
-bool StreamMessageIn(std::span<const std::uint8_t> bytes, SyncCommand& command);
+bool StreamMessageIn(std::span<const uint8_t> bytes, SyncCommand& command);
 }

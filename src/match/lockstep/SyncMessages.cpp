@@ -10,7 +10,7 @@ class Writer : public ByteWriter
 {
 public:
     Writer(Payload& payload, Kind kind) : ByteWriter(payload) { WriteU32(kind); }
-    void Station(StationId station) { WriteU64(std::uint64_t(station)); }
+    void Station(StationId station) { WriteU64(uint64_t(station)); }
 };
 
 class Reader : public ByteReader
@@ -18,14 +18,16 @@ class Reader : public ByteReader
 public:
     explicit Reader(PayloadView payload) : ByteReader(payload)
     {
-        std::uint32_t kind;
+        uint32_t kind;
         ReadU32(kind);
     }
     void Station(StationId& station)
     {
-        std::uint64_t value;
+        uint64_t value;
         if (ReadU64(value))
+        {
             station = StationId(value);
+        }
     }
 };
 }
@@ -60,7 +62,7 @@ Payload ConsolidationCommandMessage::Write() const
     out.Station(station);
     out.WriteU32(command.frame);
     out.WriteU32(command.checksum);
-    out.WriteU32(std::uint32_t(command.stations.size()));
+    out.WriteU32(uint32_t(command.stations.size()));
     for (const StationCommands& entry : command.stations)
     {
         out.Station(entry.station);
@@ -71,16 +73,18 @@ Payload ConsolidationCommandMessage::Write() const
 
 ConsolidationCommandMessage ConsolidationCommandMessage::Read(PayloadView payload)
 {
-    constexpr std::size_t SmallestEntry = 8 + 4;
+    constexpr size_t SmallestEntry = 8 + 4;
     ConsolidationCommandMessage message;
     Reader in(payload);
     in.Station(message.station);
     in.ReadU32(message.command.frame);
     in.ReadU32(message.command.checksum);
-    std::uint32_t count = 0;
+    uint32_t count = 0;
     in.ReadU32(count);
     if (count > in.GetRemaining() / SmallestEntry)
+    {
         return message;
+    }
     message.command.stations.resize(count);
     for (StationCommands& entry : message.command.stations)
     {
@@ -141,7 +145,7 @@ QuitNoticeMessage QuitNoticeMessage::Read(PayloadView payload)
 {
     QuitNoticeMessage message;
     Reader in(payload);
-    std::uint32_t unused;
+    uint32_t unused;
     in.ReadU32(unused);
     in.ReadU32(message.frame);
     return message;
@@ -164,7 +168,7 @@ LagComplaintMessage LagComplaintMessage::Read(PayloadView payload)
     Reader in(payload);
     in.Station(message.from);
     in.Station(message.about);
-    std::uint32_t unused;
+    uint32_t unused;
     in.ReadU32(unused);
     in.ReadU32(message.frames);
     return message;

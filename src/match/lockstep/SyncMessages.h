@@ -14,12 +14,12 @@
 /// what it has.
 namespace SyncMessage
 {
-constexpr std::uint32_t Channel = dbChannel("SYNC");
+constexpr uint32_t Channel = dbChannel("SYNC");
 
-using Payload = std::vector<std::uint8_t>;
-using PayloadView = std::span<const std::uint8_t>;
+using Payload = std::vector<uint8_t>;
+using PayloadView = std::span<const uint8_t>;
 
-enum Kind : std::uint8_t
+enum Kind : uint8_t
 {
     Vote = 0,
     ConsolidationCommand = 1,
@@ -36,7 +36,7 @@ Kind GetKind(PayloadView payload);
 struct VoteMessage
 {
     StationId station = StationId::None;
-    std::uint32_t frame = 0;
+    uint32_t frame = 0;
 
     Payload Write() const;
     static VoteMessage Read(PayloadView payload);
@@ -65,14 +65,14 @@ struct CommandMessage
 /// Asks a station to leave the match.
 struct DropRequestMessage
 {
-    enum Reason : std::uint32_t
+    enum Reason : uint32_t
     {
         OutOfSync = 0,
         Lagging = 1
     };
 
-    std::uint32_t reason = OutOfSync;
-    std::uint32_t frame = 0; // only when out of sync
+    uint32_t reason = OutOfSync;
+    uint32_t frame = 0; // only when out of sync
 
     Payload Write() const;
     static DropRequestMessage Read(PayloadView payload);
@@ -80,7 +80,7 @@ struct DropRequestMessage
 
 struct QuitNoticeMessage
 {
-    std::uint32_t frame = 0; // the sender's current one
+    uint32_t frame = 0; // the sender's current one
 
     Payload Write() const;
     static QuitNoticeMessage Read(PayloadView payload);
@@ -90,7 +90,7 @@ struct QuitNoticeMessage
 struct LagComplaintMessage
 {
     StationId from = StationId::None, about = StationId::None;
-    std::uint32_t frames = 0; // how long it has waited
+    uint32_t frames = 0; // how long it has waited
 
     Payload Write() const;
     static LagComplaintMessage Read(PayloadView payload);

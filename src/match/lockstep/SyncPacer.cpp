@@ -14,7 +14,7 @@ constexpr int FewestSamples = 6;
 
 // With 1 in store, good lines stall as well. More than 12 are never there: no station is further ahead, see
 // SynchronizationInterface::ChecksumDelay.
-constexpr std::int32_t LowestTarget = 2, HighestTarget = 12;
+constexpr int32_t LowestTarget = 2, HighestTarget = 12;
 
 constexpr float StandardPeriod = 0.125f;
 constexpr float ShortestPeriod = 0.8f * StandardPeriod, LongestPeriod = 1.25f * StandardPeriod;
@@ -44,13 +44,13 @@ SyncPacer::~SyncPacer()
     }
 }
 
-void SyncPacer::BeginWindow(std::int32_t remote)
+void SyncPacer::BeginWindow(int32_t remote)
 {
     mMinimum = remote;
     mSamples = 1;
 }
 
-void SyncPacer::UpdateTargetQueue(std::int32_t remote)
+void SyncPacer::UpdateTargetQueue(int32_t remote)
 {
     if (remote == 0) // a stall
     {
@@ -73,7 +73,7 @@ void SyncPacer::UpdateTargetQueue(std::int32_t remote)
     BeginWindow(remote);
 }
 
-float SyncPacer::ComputePeriod(float nominal, std::int32_t remote, std::int32_t local, std::uint32_t peers)
+float SyncPacer::ComputePeriod(float nominal, int32_t remote, int32_t local, uint32_t peers)
 {
     if (peers <= 1)
     {
@@ -83,7 +83,7 @@ float SyncPacer::ComputePeriod(float nominal, std::int32_t remote, std::int32_t 
     {
         UpdateTargetQueue(remote);
     }
-    const std::int32_t queue = std::max(std::min(remote, local), 0);
+    const int32_t queue = std::max(std::min(remote, local), 0);
     float wanted = StandardPeriod;
     if (queue < mTarget)
     {

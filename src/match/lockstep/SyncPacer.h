@@ -17,19 +17,19 @@ public:
     SyncPacer& operator=(const SyncPacer&) = delete;
 
     /// Seconds for the next frame. remote, local: frames in store, of the others the smallest number.
-    float ComputePeriod(float nominal, std::int32_t remote, std::int32_t local, std::uint32_t peers);
+    float ComputePeriod(float nominal, int32_t remote, int32_t local, uint32_t peers);
 
-    std::int32_t GetTargetQueue() const { return mTarget; }
+    int32_t GetTargetQueue() const { return mTarget; }
 
 private:
-    void UpdateTargetQueue(std::int32_t remote);
-    void BeginWindow(std::int32_t remote);
+    void UpdateTargetQueue(int32_t remote);
+    void BeginWindow(int32_t remote);
 
-    std::int32_t mTarget = 3;
+    int32_t mTarget = 3;
 
     // Since the window began.
     int mSamples = 0;
-    std::int32_t mMinimum = INT32_MAX;
+    int32_t mMinimum = INT32_MAX;
 
     enum Channel
     {

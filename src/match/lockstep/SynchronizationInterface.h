@@ -17,14 +17,14 @@
 class SynchronizationInterface
 {
 public:
-    enum Kind : std::int32_t
+    enum Kind : int32_t
     {
         Echo = 0,
         Network = 1,
         Playback = 3
     };
 
-    enum Result : std::int32_t
+    enum Result : int32_t
     {
         Waiting = 1,
         Ready = 2, // the commands of the next frame
@@ -47,23 +47,23 @@ public:
     /// What a replay holds before the frame that was taken last. True when there was any; it comes once.
     virtual bool GetRecordedGameObjCommands(std::vector<RecordedGameObjCommand>& out) = 0;
 
-    virtual void SubmitChecksum(std::uint32_t checksum) = 0;
+    virtual void SubmitChecksum(uint32_t checksum) = 0;
 
     /// Takes the local command of the next frame and fills in its checksum. False: too early, offer it again.
     virtual bool SendSyncCommand(SyncCommand& command) = 0;
 
     /// True when the station was added.
     virtual bool RegisterPeer(StationId station, bool isLocal) = 0;
-    virtual std::uint32_t GetPeerCount() const = 0;
+    virtual uint32_t GetPeerCount() const = 0;
 
     /// The stations in the lock-step, lowest first, this one included. After each frame they are the same on
     /// all machines. Empty without a network.
     virtual std::vector<StationId> GetPeers() const { return {}; }
 
     // How many frames in a row could be simulated as far as a station is concerned.
-    virtual std::uint32_t GetMaxRemoteQueueLength() const = 0;
-    virtual std::uint32_t GetMinRemoteQueueLength() const = 0;
-    virtual std::uint32_t GetLocalQueueLength() const = 0;
+    virtual uint32_t GetMaxRemoteQueueLength() const = 0;
+    virtual uint32_t GetMinRemoteQueueLength() const = 0;
+    virtual uint32_t GetLocalQueueLength() const = 0;
 
     virtual void OnPause(bool isPaused) = 0;
 

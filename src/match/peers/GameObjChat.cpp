@@ -17,12 +17,12 @@
 
 namespace
 {
-constexpr std::uint32_t ChatChannel = dbChannel("GMCC");
-constexpr std::uint32_t PlayerLine = 0; // the only kind of message
-constexpr std::size_t MaxLine = 95;     // characters
+constexpr uint32_t ChatChannel = dbChannel("GMCC");
+constexpr uint32_t PlayerLine = 0; // the only kind of message
+constexpr size_t MaxLine = 95;     // characters
 constexpr const char16_t *PingSubject = u"userPing", *PingText = u"ping", *PongText = u"pong";
 
-enum LineKind : std::int32_t
+enum LineKind : int32_t
 {
     FromPlayer = 0,
     FromNobody = 1, // a player's line without a player
@@ -30,7 +30,7 @@ enum LineKind : std::int32_t
     Whisper = 3,
     ServiceNotice = 4
 };
-enum Subkind : std::int32_t
+enum Subkind : int32_t
 {
     ToAll = 0,
     ToTeam = 1,
@@ -42,7 +42,7 @@ enum Subkind : std::int32_t
 
 std::u16string Cut(const std::u16string& text)
 {
-    std::size_t length = std::min(text.size(), MaxLine);
+    size_t length = std::min(text.size(), MaxLine);
     const bool splitsPair = length < text.size() && length > 0 && (text[length - 1] & 0xFC00) == 0xD800;
     return text.substr(0, length - splitsPair);
 }
@@ -64,7 +64,7 @@ void SendPingText(UserId user, const char16_t* text)
     }
 }
 
-bool IsDead(std::uint32_t simPlayerId)
+bool IsDead(uint32_t simPlayerId)
 {
     World* world = World::Current();
     const Player* player = world ? world->GetPlayerManager().GetPlayerFromID(simPlayerId) : nullptr;
@@ -77,11 +77,11 @@ class GameObjChat::Link : public PeerLink::Listener
 public:
     Link(PeerLink& link, GameObjChat& chat) : Listener(link), mChat(chat) {}
 
-    void Send(std::int32_t sender, bool team, const std::u16string& text)
+    void Send(int32_t sender, bool team, const std::u16string& text)
     {
         ByteBuffer message;
         message.WriteU32(PlayerLine);
-        message.WriteU32(std::uint32_t(sender));
+        message.WriteU32(uint32_t(sender));
         message.WriteBool(team);
         if (message.WriteWideString(text))
         {
@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override
+    void OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload) override
     {
         if (channel == ChatChannel)
         {
@@ -104,13 +104,12 @@ private:
 
 void GameObjChat::Register(CommandRunner runCommand)
 {
-    MatchChat::Register([runCommand](GameObj& match, const std::u16string& name, std::uint32_t simPlayerId) {
+    MatchChat::Register([runCommand](GameObj& match, const std::u16string& name, uint32_t simPlayerId) {
         return std::make_unique<GameObjChat>(match, name, simPlayerId, runCommand);
     });
 }
 
-GameObjChat::GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId,
-                         CommandRunner runCommand)
+GameObjChat::GameObjChat(GameObj& match, std::u16string name, uint32_t simPlayerId, CommandRunner runCommand)
     : mMatch(match), mRunCommand(runCommand), mName(std::move(name)), mPlayer(simPlayerId)
 {
     PeerLink* link = match.GetPeers() ? match.GetPeers()->GetLink() : nullptr;
@@ -126,10 +125,10 @@ GameObjChat::~GameObjChat() = default;
 
 void GameObjChat::SendLine(bool team, const char16_t* text)
 {
-    SendLine(mName.c_str(), std::int32_t(mPlayer), team, text);
+    SendLine(mName.c_str(), int32_t(mPlayer), team, text);
 }
 
-void GameObjChat::SendLine(const char16_t* name, std::int32_t sender, bool team, const char16_t* text)
+void GameObjChat::SendLine(const char16_t* name, int32_t sender, bool team, const char16_t* text)
 {
     const std::u16string_view line = text ? text : u"";
     if (line.starts_with(u'/'))
@@ -140,7 +139,7 @@ void GameObjChat::SendLine(const char16_t* name, std::int32_t sender, bool team,
         }
         return;
     }
-    const std::size_t begin = line.find_first_not_of(u' ');
+    const size_t begin = line.find_first_not_of(u' ');
     if (begin == std::u16string_view::npos)
     {
         return;
@@ -156,7 +155,7 @@ void GameObjChat::SendLine(const char16_t* name, std::int32_t sender, bool team,
 void GameObjChat::OnMessage(StationId station, PeerLink::Payload payload)
 {
     ByteReader in(payload);
-    std::uint32_t kind = 0, sender = 0;
+    uint32_t kind = 0, sender = 0;
     bool team = false;
     std::u16string text;
     if (!in.ReadU32(kind) || kind != PlayerLine || !in.ReadU32(sender) || !in.ReadBool(team) ||
@@ -167,17 +166,17 @@ void GameObjChat::OnMessage(StationId station, PeerLink::Payload payload)
     // A station speaks for its own players only.
     const GameInfo& info = mMatch.GetInfo();
     const int slot = info.FindPlayerByKey(sender);
-    if (slot < 0 || info.GetPlayer(std::uint32_t(slot)).stationId != station)
+    if (slot < 0 || info.GetPlayer(uint32_t(slot)).stationId != station)
     {
         dbTimeStampedTracefAux("GameObjChat::HandleInput - Got chat message, but unable to find sim id for "
                                "station %d",
                                sender);
         return;
     }
-    AddPlayerLine(std::int32_t(sender), info.GetPlayer(std::uint32_t(slot)).name, team, text);
+    AddPlayerLine(int32_t(sender), info.GetPlayer(uint32_t(slot)).name, team, text);
 }
 
-void GameObjChat::AddPlayerLine(std::int32_t sender, const std::u16string& name, bool team,
+void GameObjChat::AddPlayerLine(int32_t sender, const std::u16string& name, bool team,
                                 const std::u16string& text)
 {
     Add({name, sender, sender ? FromPlayer : FromNobody, sender && team ? ToTeam : ToAll, Filter(Cut(text))});
@@ -218,7 +217,7 @@ void GameObjChat::OnChatEvent(const Net::ChatEvent& event)
     else if (const auto* notice = event.As<Net::ServiceNoticeEvent>();
              notice && notice->noticeType < Net::ServiceNoticeEvent::NoticeTypeCount)
     {
-        Add({notice->line.name, 0, ServiceNotice, FirstNotice + std::int32_t(notice->noticeType),
+        Add({notice->line.name, 0, ServiceNotice, FirstNotice + int32_t(notice->noticeType),
              Filter(Cut(notice->line.text))});
     }
 }
@@ -236,7 +235,7 @@ void GameObjChat::OnPing(const Net::ChatLine& ping)
         SendPingText(ping.user, PongText);
     }
     else if (ping.text == PongText && !mMatch.IsMatchOver() &&
-             mMatch.GetInfo().IsTeamMate(std::uint64_t(ping.user)))
+             mMatch.GetInfo().IsTeamMate(uint64_t(ping.user)))
     {
         UI::ScreenManager::i()->ActivateScreen("TeamMateKickedPopup", 1, false);
     }
@@ -244,7 +243,7 @@ void GameObjChat::OnPing(const Net::ChatLine& ping)
 
 void GameObjChat::OnInvitationEvent(const Net::InvitationEvent& event)
 {
-    constexpr std::uint32_t isPlaying = 3; // the reply
+    constexpr uint32_t isPlaying = 3; // the reply
     if (const auto* received = event.As<Net::ExtendInvitationReceivedEvent>())
     {
         Net::NetworkManager::Get()->GetInvitationInterface()->ReplyToInvitation(
@@ -269,7 +268,7 @@ void GameObjChat::Publish(const ChatLine& line)
 {
     const bool isVisible = IsVisible(line);
     ++mTells;
-    for (std::size_t i = 0; i < mObservers.size(); ++i)
+    for (size_t i = 0; i < mObservers.size(); ++i)
     {
         if (mObservers[i])
         {
@@ -290,7 +289,7 @@ bool GameObjChat::IsVisible(const ChatLine& line) const
         return true;
     }
     const bool isLocalDead = IsDead(mPlayer);
-    if (line.kind == FromNobody || IsDead(std::uint32_t(line.senderId)))
+    if (line.kind == FromNobody || IsDead(uint32_t(line.senderId)))
     {
         return isLocalDead;
     }
@@ -299,7 +298,7 @@ bool GameObjChat::IsVisible(const ChatLine& line) const
         return false;
     }
     return line.subkind != ToTeam || isLocalDead ||
-           ModInterface::i()->SimInterface()->ArePlayersAllied(std::uint32_t(line.senderId), mPlayer);
+           ModInterface::i()->SimInterface()->ArePlayersAllied(uint32_t(line.senderId), mPlayer);
 }
 
 void GameObjChat::Attach(Observer* observer)

@@ -26,13 +26,13 @@ public:
     /// the match is cut, and his team is asked how it wants to go on.
     static void Ping(UserId user);
 
-    GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId, CommandRunner runCommand);
+    GameObjChat(GameObj& match, std::u16string name, uint32_t simPlayerId, CommandRunner runCommand);
     ~GameObjChat() override;
 
     // Blanks around a line are cut off. Commands, which begin with a slash, don't go to the others.
 
     void SendLine(bool team, const char16_t* text) override;
-    void SendLine(const char16_t* name, std::int32_t sender, bool team, const char16_t* text) override;
+    void SendLine(const char16_t* name, int32_t sender, bool team, const char16_t* text) override;
     int Reserved() override { return 0; }
 
     void Attach(Observer* observer) override;
@@ -50,15 +50,14 @@ private:
     void OnPing(const Net::ChatLine& ping);
     void OnInvitationEvent(const Net::InvitationEvent& event) override;
 
-    void AddPlayerLine(std::int32_t sender, const std::u16string& name, bool team,
-                       const std::u16string& text);
+    void AddPlayerLine(int32_t sender, const std::u16string& name, bool team, const std::u16string& text);
     void Add(ChatLine line);
     bool IsVisible(const ChatLine& line) const;
 
     GameObj& mMatch;
     const CommandRunner mRunCommand;
     const std::u16string mName;        // of the local player; may be empty
-    const std::uint32_t mPlayer;       // 0: there is none
+    const uint32_t mPlayer;            // 0: there is none
     std::vector<Observer*> mObservers; // null: gone while a line is told
     int mTells = 0;
     std::unique_ptr<Link> mLink; // to the other stations; null when there are none

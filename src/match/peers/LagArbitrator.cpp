@@ -23,10 +23,10 @@
 
 namespace
 {
-constexpr float KickDelay = 8;                 // seconds
-constexpr float SharePassed = 0.5f;            // of the stations
-constexpr std::int64_t RecentSeconds = 120;    // complaints are forgotten then
-constexpr std::int64_t NoticeIntervalStep = 5; // seconds
+constexpr float KickDelay = 8;            // seconds
+constexpr float SharePassed = 0.5f;       // of the stations
+constexpr int64_t RecentSeconds = 120;    // complaints are forgotten then
+constexpr int64_t NoticeIntervalStep = 5; // seconds
 }
 
 LagArbitrator::LagArbitrator(PeerLink& link, GameObj& match)
@@ -48,7 +48,7 @@ void LagArbitrator::VoteToKickPlayer(StationId target, bool kick)
         DescribePlayer(mMatch.GetInfo(), target), kick ? "yes" : "no");
     ByteBuffer message;
     message.WriteU32(ModMessageController::KickVote);
-    message.WriteU64(std::uint64_t(target));
+    message.WriteU64(uint64_t(target));
     message.WriteU8(0);
     message.WriteU32(kick);
     mLink.SendToAll(ModMessageController::Channel, message.GetBytes());
@@ -135,7 +135,7 @@ void LagArbitrator::RemoveVotedOut(float seconds)
 
 // Messages ------------------------------------------------------------------------------------------------
 
-void LagArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload)
+void LagArbitrator::OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload)
 {
     if (channel == ModMessageController::Channel)
     {
@@ -159,9 +159,9 @@ void LagArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, PeerL
 void LagArbitrator::OnPlayerVote(StationId sender, PeerLink::Payload payload)
 {
     ByteReader in(payload);
-    std::uint32_t kind = 0, vote = 0;
-    std::uint64_t station = 0;
-    std::uint8_t unused = 0;
+    uint32_t kind = 0, vote = 0;
+    uint64_t station = 0;
+    uint8_t unused = 0;
     if (!in.ReadU32(kind) || !in.ReadU64(station))
     {
         return;
@@ -189,7 +189,7 @@ void LagArbitrator::OnDropRequest(StationId sender, PeerLink::Payload payload)
     if (sender != mLink.GetHost())
     {
         dbTimeStampedTracefAux("NET -- station %I64x is not the host and can't send anybody away",
-                               std::uint64_t(sender));
+                               uint64_t(sender));
         return;
     }
     if (request.reason == SyncMessage::DropRequestMessage::OutOfSync)
@@ -206,7 +206,7 @@ int LagArbitrator::CountRecentComplaints(StationId station) const
     {
         return 0;
     }
-    const std::int64_t now = Plat::Time::GetSeconds();
+    const int64_t now = Plat::Time::GetSeconds();
     return int(std::count_if(complaints->second.begin(), complaints->second.end(),
                              [&](const auto& entry) { return now - entry.second < RecentSeconds; }));
 }
@@ -249,9 +249,9 @@ void LagArbitrator::RestartTimers()
 
 void LagArbitrator::CheckPerformance()
 {
-    constexpr std::int64_t interval = 30, noticeInterval = 120; // seconds
-    constexpr float slow = 9;                                   // frames a second
-    const std::int64_t now = Plat::Time::GetSeconds();
+    constexpr int64_t interval = 30, noticeInterval = 120; // seconds
+    constexpr float slow = 9;                              // frames a second
+    const int64_t now = Plat::Time::GetSeconds();
     const bool isAlone = mLink.GetStations().size() <= 1; // then nobody waits for this machine
     if (now - mLastCheck <= interval || isAlone)
     {
@@ -269,7 +269,7 @@ void LagArbitrator::CheckPerformance()
         mLastSlowNotice = now;
         ByteBuffer message;
         message.WriteU32(ModMessageController::SlowMachine);
-        message.WriteU64(std::uint64_t(local));
+        message.WriteU64(uint64_t(local));
         mLink.SendToAll(ModMessageController::Channel, message.GetBytes());
     }
     mMatch.ShowSlowMachineNotice(local);
@@ -279,15 +279,15 @@ void LagArbitrator::UpdateGrace(float seconds)
 {
     constexpr float longestStep = 120; // seconds
     const GameInfo& info = mMatch.GetInfo();
-    std::vector<std::size_t> lagging;
-    for (std::size_t slot = 0; slot < std::min(mGrace.size(), info.players.size()); ++slot)
+    std::vector<size_t> lagging;
+    for (size_t slot = 0; slot < std::min(mGrace.size(), info.players.size()); ++slot)
     {
         if (info.players[slot].type == GameInfo::RemoteHuman && IsLagging(slot, seconds))
         {
             lagging.push_back(slot);
         }
     }
-    for (const std::size_t slot : lagging)
+    for (const size_t slot : lagging)
     {
         Grace& grace = mGrace[slot];
         if (grace.left <= 0)
@@ -300,7 +300,7 @@ void LagArbitrator::UpdateGrace(float seconds)
     }
 }
 
-bool LagArbitrator::IsLagging(std::size_t slot, float seconds)
+bool LagArbitrator::IsLagging(size_t slot, float seconds)
 {
     const GameInfo::PlayerSlot& player = mMatch.GetInfo().players[slot];
     Grace& grace = mGrace[slot];
@@ -314,14 +314,14 @@ bool LagArbitrator::IsLagging(std::size_t slot, float seconds)
         return false;
     }
     grace.left -= seconds;
-    const std::int64_t now = Plat::Time::GetSeconds();
+    const int64_t now = Plat::Time::GetSeconds();
     if (now - grace.lastNotice > grace.noticeInterval)
     {
         grace.lastNotice = now;
         grace.noticeInterval += NoticeIntervalStep;
         if (MatchChat* chat = mMatch.GetChat())
         {
-            const auto left = std::int64_t(std::max(grace.left, 0.0f));
+            const auto left = int64_t(std::max(grace.left, 0.0f));
             chat->AddSystemLine(Localizer::FormatText(559080, player.name, Localizer::Number(left)));
         }
     }

@@ -32,11 +32,11 @@ private:
     struct Grace
     {
         float left, total;
-        std::int64_t lastNotice, noticeInterval;
+        int64_t lastNotice, noticeInterval;
         Plat::Timer lagTimer;
     };
 
-    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override;
+    void OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload) override;
     void OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause) override;
     void OnPlayerVote(StationId sender, PeerLink::Payload payload);
     void OnDropRequest(StationId sender, PeerLink::Payload payload);
@@ -49,11 +49,11 @@ private:
     void RestartTimers();
     void CheckPerformance();
     void UpdateGrace(float seconds);
-    bool IsLagging(std::size_t slot, float seconds);
+    bool IsLagging(size_t slot, float seconds);
 
     GameObj& mMatch;
-    std::map<StationId, std::map<StationId, std::int64_t>> mComplaints; // about, from: seconds
-    std::map<StationId, std::map<StationId, bool>> mVotes;              // about, from: shall he go?
+    std::map<StationId, std::map<StationId, int64_t>> mComplaints; // about, from: seconds
+    std::map<StationId, std::map<StationId, bool>> mVotes;         // about, from: shall he go?
     float mKickCountdown; // seconds until a station that was voted out is removed
     bool mIsAskedToLeave = false;
 
@@ -62,5 +62,5 @@ private:
     float mLagThreshold;       // seconds without a command before the grace runs down
     float mGraceStep;          // seconds that the next refill adds
 
-    std::int64_t mLastCheck, mLastSlowNotice = 0; // seconds
+    int64_t mLastCheck, mLastSlowNotice = 0; // seconds
 };

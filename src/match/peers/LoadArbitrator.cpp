@@ -8,23 +8,23 @@
 
 namespace
 {
-constexpr std::uint32_t Channel = dbChannel("GOBJ");
-constexpr std::uint32_t LoadProgress = 0; // the only kind of message
+constexpr uint32_t Channel = dbChannel("GOBJ");
+constexpr uint32_t LoadProgress = 0; // the only kind of message
 }
 
 LoadArbitrator::LoadArbitrator(PeerLink& link, const GameInfo& info)
     : Listener(link), mInfo(info), mLastDone(Plat::Time::GetSeconds())
 {}
 
-void LoadArbitrator::Report(float progress, std::uint32_t checksum)
+void LoadArbitrator::Report(float progress, uint32_t checksum)
 {
-    constexpr std::uint32_t interval = 250; // milliseconds
+    constexpr uint32_t interval = 250; // milliseconds
     const GameInfo::PlayerSlot* local = mInfo.FindHuman(mLink.GetLocalStation());
     if (!local)
     {
         return;
     }
-    const std::uint32_t now = Plat::Time::GetTimeMilliseconds();
+    const uint32_t now = Plat::Time::GetTimeMilliseconds();
     if (mDoneChecksum != 0 || !mLastProgress || now - *mLastProgress > interval)
     {
         ByteBuffer message;
@@ -38,7 +38,7 @@ void LoadArbitrator::Report(float progress, std::uint32_t checksum)
     UpdateLoadProgress(mLink.GetLocalStation(), local->profileId, progress, checksum);
 }
 
-void LoadArbitrator::SetLocalLoadingDone(std::uint32_t dataChecksum)
+void LoadArbitrator::SetLocalLoadingDone(uint32_t dataChecksum)
 {
     const GameInfo::PlayerSlot* local = mInfo.FindHuman(mLink.GetLocalStation());
     if (!local)
@@ -53,7 +53,7 @@ void LoadArbitrator::SetLocalLoadingDone(std::uint32_t dataChecksum)
 
 void LoadArbitrator::ResendLoadingDone()
 {
-    constexpr std::int64_t interval = 2; // seconds
+    constexpr int64_t interval = 2; // seconds
     if (Plat::Time::GetSeconds() - mLastDone >= interval)
     {
         SetLocalLoadingDone(mDoneChecksum);
@@ -69,18 +69,18 @@ bool LoadArbitrator::IsAnyPeerLoading() const
     });
 }
 
-std::optional<float> LoadArbitrator::GetPeerProgress(std::uint64_t userId) const
+std::optional<float> LoadArbitrator::GetPeerProgress(uint64_t userId) const
 {
     const auto peer =
         std::find_if(mPeers.begin(), mPeers.end(), [&](const Peer& p) { return p.userId == userId; });
     return peer == mPeers.end() ? std::nullopt : std::optional(peer->progress);
 }
 
-void LoadArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload)
+void LoadArbitrator::OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload)
 {
     ByteReader in(payload);
-    std::uint32_t kind = 0, checksum = 0;
-    std::uint64_t userId = 0;
+    uint32_t kind = 0, checksum = 0;
+    uint64_t userId = 0;
     float progress = 0;
     if (channel == Channel && in.ReadU32(kind) && kind == LoadProgress && in.ReadU64(userId) &&
         in.ReadFloat(progress) && in.ReadU32(checksum))
@@ -95,8 +95,7 @@ void LoadArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, Peer
     }
 }
 
-void LoadArbitrator::UpdateLoadProgress(StationId station, std::uint64_t userId, float progress,
-                                        std::uint32_t checksum)
+void LoadArbitrator::UpdateLoadProgress(StationId station, uint64_t userId, float progress, uint32_t checksum)
 {
     const GameInfo::PlayerSlot* player = mInfo.FindHuman(station);
     if (!player || player->profileId != userId)

@@ -18,30 +18,30 @@ public:
 
     /// 0 to 1. The others hear of it about four times a second.
     void ReportLocalProgress(float progress) { Report(progress, 0); }
-    void SetLocalLoadingDone(std::uint32_t dataChecksum);
+    void SetLocalLoadingDone(uint32_t dataChecksum);
 
     /// Tells again every two seconds.
     void ResendLoadingDone();
 
     bool IsAnyPeerLoading() const;
-    std::optional<float> GetPeerProgress(std::uint64_t userId) const;
+    std::optional<float> GetPeerProgress(uint64_t userId) const;
 
 private:
     struct Peer
     {
-        std::uint64_t userId;
+        uint64_t userId;
         StationId station;
         float progress;
     };
 
-    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override;
+    void OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload) override;
     void OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause) override;
-    void Report(float progress, std::uint32_t checksum);
-    void UpdateLoadProgress(StationId station, std::uint64_t userId, float progress, std::uint32_t checksum);
+    void Report(float progress, uint32_t checksum);
+    void UpdateLoadProgress(StationId station, uint64_t userId, float progress, uint32_t checksum);
 
     const GameInfo& mInfo;
-    std::vector<Peer> mPeers;                   // as they were heard of
-    std::uint32_t mDoneChecksum = 0;            // 0: this machine is still loading
-    std::int64_t mLastDone;                     // seconds
-    std::optional<std::uint32_t> mLastProgress; // milliseconds
+    std::vector<Peer> mPeers;              // as they were heard of
+    uint32_t mDoneChecksum = 0;            // 0: this machine is still loading
+    int64_t mLastDone;                     // seconds
+    std::optional<uint32_t> mLastProgress; // milliseconds
 };

@@ -10,8 +10,8 @@
 namespace
 {
 // The channels of a match: loading, lock-step, chat, and everything else.
-constexpr std::uint32_t MatchChannels[] = {dbChannel("GOBJ"), dbChannel("SYNC"), dbChannel("GMCC"),
-                                           dbChannel("MODM")};
+constexpr uint32_t MatchChannels[] = {dbChannel("GOBJ"), dbChannel("SYNC"), dbChannel("GMCC"),
+                                      dbChannel("MODM")};
 }
 
 LobbyLink::LobbyLink(Net::NetworkManager& network, std::vector<StationId> stations)
@@ -29,7 +29,7 @@ LobbyLink::LobbyLink(Net::NetworkManager& network, std::vector<StationId> statio
         mHost = station.isHost ? station.id : mHost;
     }
     mLobby.SetJoinable(false); // any station may become the host
-    for (const std::uint32_t channel : MatchChannels)
+    for (const uint32_t channel : MatchChannels)
     {
         mMessages.CreateChannel(channel, true, true);
     }
@@ -38,7 +38,7 @@ LobbyLink::LobbyLink(Net::NetworkManager& network, std::vector<StationId> statio
 
 LobbyLink::~LobbyLink()
 {
-    for (const std::uint32_t channel : MatchChannels)
+    for (const uint32_t channel : MatchChannels)
     {
         mMessages.DestroyChannel(channel);
     }
@@ -62,12 +62,12 @@ bool LobbyLink::IsConnected() const
     return mLocalStation != StationId::None && mLobby.IsConnected();
 }
 
-bool LobbyLink::SendToAll(std::uint32_t channel, Payload payload)
+bool LobbyLink::SendToAll(uint32_t channel, Payload payload)
 {
     return mLocalStation != StationId::None && mMessages.SendToAll(channel, payload);
 }
 
-bool LobbyLink::SendTo(StationId station, std::uint32_t channel, Payload payload)
+bool LobbyLink::SendTo(StationId station, uint32_t channel, Payload payload)
 {
     return HasStation(station) && mMessages.SendToPeer(channel, payload, station);
 }

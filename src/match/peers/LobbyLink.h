@@ -30,8 +30,8 @@ public:
     StationId GetLocalStation() const override { return mLocalStation; }
     StationId GetHost() const override { return mHost; }
     std::vector<StationId> GetStations() const override { return mStations; }
-    bool SendToAll(std::uint32_t channel, Payload payload) override;
-    bool SendTo(StationId station, std::uint32_t channel, Payload payload) override;
+    bool SendToAll(uint32_t channel, Payload payload) override;
+    bool SendTo(StationId station, uint32_t channel, Payload payload) override;
     void Kick(StationId station, const std::string& reason) override;
     void Disconnect() override;
 

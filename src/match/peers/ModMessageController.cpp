@@ -10,10 +10,10 @@
 
 ModMessageController::ModMessageController(PeerLink& link, GameObj& match) : Listener(link), mMatch(match) {}
 
-bool ModMessageController::SendModMessage(std::uint32_t type, const void* data, std::uint32_t length,
-                                          const std::uint32_t* to, std::uint32_t count)
+bool ModMessageController::SendModMessage(uint32_t type, const void* data, uint32_t length,
+                                          const uint32_t* to, uint32_t count)
 {
-    constexpr std::uint32_t maxLength = 1024;
+    constexpr uint32_t maxLength = 1024;
     if (!data || length == 0 || length > maxLength || !to || count == 0)
     {
         return false;
@@ -22,12 +22,11 @@ bool ModMessageController::SendModMessage(std::uint32_t type, const void* data, 
     message.WriteU32(ModMessage);
     message.WriteU32(type);
     return message.WriteU32List({to, count}) &&
-           message.WriteBytes({static_cast<const std::uint8_t*>(data), length}) &&
+           message.WriteBytes({static_cast<const uint8_t*>(data), length}) &&
            mLink.SendToAll(Channel, message.GetBytes());
 }
 
-bool ModMessageController::ReceiveModMessage(std::uint32_t me, std::vector<std::uint8_t>& data,
-                                             std::uint32_t& type)
+bool ModMessageController::ReceiveModMessage(uint32_t me, std::vector<uint8_t>& data, uint32_t& type)
 {
     data.clear();
     type = 0;
@@ -35,7 +34,7 @@ bool ModMessageController::ReceiveModMessage(std::uint32_t me, std::vector<std::
     {
         Message message = std::move(mMessages.front());
         mMessages.pop_front();
-        const std::vector<std::uint32_t>& to = message.recipients;
+        const std::vector<uint32_t>& to = message.recipients;
         if (std::find(to.begin(), to.end(), me) != to.end())
         {
             data = std::move(message.data);
@@ -55,9 +54,9 @@ void ModMessageController::SendDepartureNotice(DropReason reason)
     const GameInfo::PlayerSlot* local = mMatch.GetInfo().FindHuman(mLink.GetLocalStation());
     ByteBuffer message;
     message.WriteU32(DepartureNotice);
-    message.WriteU64(std::uint64_t(mLink.GetLocalStation()));
+    message.WriteU64(uint64_t(mLink.GetLocalStation()));
     message.WriteU64(local ? local->profileId : 0);
-    message.WriteU8(std::uint8_t(reason));
+    message.WriteU8(uint8_t(reason));
     mLink.SendToAll(Channel, message.GetBytes());
 }
 
@@ -72,7 +71,7 @@ void ModMessageController::SendTeamMateAnswer(TeamMateAnswer answer)
     ByteBuffer message;
     message.WriteU32(TeamAnswer);
     message.WriteU64(local->profileId);
-    message.WriteU8(std::uint8_t(answer));
+    message.WriteU8(uint8_t(answer));
     for (const GameInfo::PlayerSlot& slot : info.players)
     {
         if (slot.type == GameInfo::RemoteHuman && slot.team == local->team)
@@ -82,10 +81,10 @@ void ModMessageController::SendTeamMateAnswer(TeamMateAnswer answer)
     }
 }
 
-void ModMessageController::OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload)
+void ModMessageController::OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload)
 {
     ByteReader in(payload);
-    std::uint32_t kind = 0;
+    uint32_t kind = 0;
     if (channel != Channel || !in.ReadU32(kind))
     {
         return;
@@ -108,7 +107,7 @@ void ModMessageController::OnPeerMessage(std::uint32_t channel, StationId sender
 
 void ModMessageController::OnModMessage(ByteReader& in)
 {
-    constexpr std::size_t mostWaiting = 4096; // a mod that never asks must not fill the memory
+    constexpr size_t mostWaiting = 4096; // a mod that never asks must not fill the memory
     Message message;
     if (!in.ReadU32(message.type) || !in.ReadU32List(message.recipients) || !in.ReadBytes(message.data))
     {
@@ -125,8 +124,8 @@ void ModMessageController::OnModMessage(ByteReader& in)
 /// A station may only send messages in its own name.
 void ModMessageController::OnDepartureNotice(ByteReader& in, StationId sender)
 {
-    std::uint64_t station = 0, userId = 0;
-    std::uint8_t number = 0;
+    uint64_t station = 0, userId = 0;
+    uint8_t number = 0;
     if (!in.ReadU64(station) || !in.ReadU64(userId) || !in.ReadU8(number) || StationId(station) != sender)
     {
         return;
@@ -144,15 +143,15 @@ void ModMessageController::OnDepartureNotice(ByteReader& in, StationId sender)
 
 void ModMessageController::OnTeamMateAnswer(ByteReader& in, StationId sender)
 {
-    std::uint64_t userId = 0;
-    std::uint8_t reason = 0;
+    uint64_t userId = 0;
+    uint8_t reason = 0;
     const GameInfo::PlayerSlot* player = mMatch.GetInfo().FindHuman(sender);
     if (!in.ReadU64(userId) || !in.ReadU8(reason) || !player || !mMatch.GetChat())
     {
         return;
     }
-    const int text = reason == std::uint8_t(TeamMateAnswer::KeepsPlaying) ? 1761
-                     : reason == std::uint8_t(TeamMateAnswer::Resigns)    ? 1762
-                                                                          : 1763;
+    const int text = reason == uint8_t(TeamMateAnswer::KeepsPlaying) ? 1761
+                     : reason == uint8_t(TeamMateAnswer::Resigns)    ? 1762
+                                                                     : 1763;
     mMatch.GetChat()->AddSystemLine(Localizer::FormatText(text, player->name));
 }

@@ -14,10 +14,10 @@ class GameObj;
 class ModMessageController : public MessageInterface, private PeerLink::Listener
 {
 public:
-    static constexpr std::uint32_t Channel = dbChannel("MODM");
+    static constexpr uint32_t Channel = dbChannel("MODM");
 
     /// Messages begin with one of these.
-    enum Kind : std::uint32_t
+    enum Kind : uint32_t
     {
         ModMessage = 0,
         KickVote = 1,
@@ -28,9 +28,9 @@ public:
 
     ModMessageController(PeerLink& link, GameObj& match);
 
-    bool SendModMessage(std::uint32_t type, const void* data, std::uint32_t length, const std::uint32_t* to,
-                        std::uint32_t count) override;
-    bool ReceiveModMessage(std::uint32_t me, std::vector<std::uint8_t>& data, std::uint32_t& type) override;
+    bool SendModMessage(uint32_t type, const void* data, uint32_t length, const uint32_t* to,
+                        uint32_t count) override;
+    bool ReceiveModMessage(uint32_t me, std::vector<uint8_t>& data, uint32_t& type) override;
 
     void SendDepartureNotice(DropReason reason);
 
@@ -40,12 +40,12 @@ public:
 private:
     struct Message
     {
-        std::uint32_t type = 0;
-        std::vector<std::uint32_t> recipients;
-        std::vector<std::uint8_t> data;
+        uint32_t type = 0;
+        std::vector<uint32_t> recipients;
+        std::vector<uint8_t> data;
     };
 
-    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override;
+    void OnPeerMessage(uint32_t channel, StationId sender, PeerLink::Payload payload) override;
     void OnStationLeft(StationId, bool, PeerLink::Cause) override {}
     void OnModMessage(ByteReader& in);
     void OnDepartureNotice(ByteReader& in, StationId sender);

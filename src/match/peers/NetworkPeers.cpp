@@ -9,7 +9,7 @@ NetworkPeers::NetworkPeers(PeerLink& link, GameObj& match)
       mMessages(link, match)
 {}
 
-void NetworkPeers::PingTeamMate(std::uint64_t userId)
+void NetworkPeers::PingTeamMate(uint64_t userId)
 {
     if (mMatch.GetInfo().IsTeamMate(userId))
     {

@@ -14,10 +14,10 @@ public:
     NetworkPeers(PeerLink& link, GameObj& match);
 
     void ReportLocalProgress(float fraction) override { mLoad.ReportLocalProgress(fraction); }
-    void SetLocalLoadingDone(std::uint32_t dataChecksum) override { mLoad.SetLocalLoadingDone(dataChecksum); }
+    void SetLocalLoadingDone(uint32_t dataChecksum) override { mLoad.SetLocalLoadingDone(dataChecksum); }
     void ResendLoadingDone() override { mLoad.ResendLoadingDone(); }
     bool IsAnyPeerLoading() const override { return mLoad.IsAnyPeerLoading(); }
-    std::optional<float> GetPeerProgress(std::uint64_t userId) const override
+    std::optional<float> GetPeerProgress(uint64_t userId) const override
     {
         return mLoad.GetPeerProgress(userId);
     }
@@ -31,12 +31,12 @@ public:
     void SendDepartureNotice(DropReason reason) override { mMessages.SendDepartureNotice(reason); }
     void TellTeam(TeamMateAnswer answer) override { mMessages.SendTeamMateAnswer(answer); }
     void Disconnect() override { mLink.Disconnect(); }
-    void PingTeamMate(std::uint64_t userId) override;
+    void PingTeamMate(uint64_t userId) override;
     PeerLink* GetLink() override { return &mLink; }
     MessageInterface* GetMessages() override { return &mMessages; }
 
 private:
-    void OnPeerMessage(std::uint32_t, StationId, PeerLink::Payload) override {}
+    void OnPeerMessage(uint32_t, StationId, PeerLink::Payload) override {}
     void OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause) override;
     void OnAccountEvent(const Net::AccountEvent& event) override;
 

@@ -15,32 +15,32 @@ namespace
 {
 constexpr const char* LastRecording = "playback:temp.rec";
 constexpr const char* ExtractedSave = "playback:temp.hvnsav"; // the beginning of the replay that is played
-constexpr std::uint32_t Version = 6;
+constexpr uint32_t Version = 6;
 constexpr char Tag[] = {'H', 'V', 'N', '_', '_', 'R', 'E', 'C'};
-constexpr std::size_t DateLength = 32; // units, the ending zero included
-constexpr std::size_t HeaderSize = 4 + sizeof Tag + 2 * DateLength;
-constexpr std::uint32_t Post = dbChannel("POST"), PostData = dbChannel("DATA"), Info = dbChannel("INFO");
-constexpr std::uint32_t SavedBeginning = dbChannel("SAVE");
-constexpr std::uint32_t ChunkVersion = 1;
-constexpr std::size_t ExpectedSize = 256 * 1024; // of a recording, bytes
-constexpr std::size_t RecordHead = 8;
+constexpr size_t DateLength = 32; // units, the ending zero included
+constexpr size_t HeaderSize = 4 + sizeof Tag + 2 * DateLength;
+constexpr uint32_t Post = dbChannel("POST"), PostData = dbChannel("DATA"), Info = dbChannel("INFO");
+constexpr uint32_t SavedBeginning = dbChannel("SAVE");
+constexpr uint32_t ChunkVersion = 1;
+constexpr size_t ExpectedSize = 256 * 1024; // of a recording, bytes
+constexpr size_t RecordHead = 8;
 
 struct Header
 {
-    std::uint32_t version = 0;
+    uint32_t version = 0;
     char16_t dateText[DateLength] = {};
 };
 
 bool isLastRecordingStale = false; // the last match could not be written: the file is an earlier one
 
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 
 /// Everything that precedes the records in the file.
 struct Replay
 {
     std::unique_ptr<ByteStream> stream; // positioned at the first record
     Header header;
-    std::uint32_t frameCount = 0;
+    uint32_t frameCount = 0;
     Bytes savedGame; // the match started from it; empty for a new match
 };
 
@@ -58,7 +58,7 @@ void WriteHeader(ByteStream& stream)
 }
 
 /// Always of the same length, so it can be written again when the number is known.
-void WriteFrameCount(ByteStream& stream, std::uint32_t count)
+void WriteFrameCount(ByteStream& stream, uint32_t count)
 {
     Chunky out(stream);
     out.WriteFolderChunk(Post, ChunkVersion);
@@ -71,18 +71,20 @@ void WriteFrameCount(ByteStream& stream, std::uint32_t count)
 WorldManager& GetWorldManager()
 {
     if (!WorldManager::Get())
+    {
         throw std::runtime_error("there are no scenarios");
+    }
     return *WorldManager::Get();
 }
 
 Bytes ReadRest(ByteStream& stream)
 {
-    Bytes bytes(std::size_t(stream.GetLength() - stream.GetPosition()));
+    Bytes bytes(size_t(stream.GetLength() - stream.GetPosition()));
     bytes.resize(stream.Read(bytes.data(), bytes.size()));
     return bytes;
 }
 
-bool WriteAll(ByteStream& stream, std::span<const std::uint8_t> bytes)
+bool WriteAll(ByteStream& stream, std::span<const uint8_t> bytes)
 {
     return bytes.empty() || stream.Write(bytes.data(), bytes.size()) == bytes.size();
 }
@@ -91,10 +93,14 @@ bool WriteAll(ByteStream& stream, std::span<const std::uint8_t> bytes)
 Bytes ReadSavedGame(const ScenarioDesc& scenario)
 {
     if (scenario.kind != ScenarioDesc::SavedGame)
+    {
         return {};
+    }
     const auto file = FilePath::OpenStream(WorldManager::GetScenarioFilePath(scenario), StreamRead);
     if (!file)
+    {
         throw std::runtime_error("the saved game can't be read");
+    }
     return ReadRest(*file);
 }
 
@@ -118,19 +124,21 @@ bool ReadHeader(ByteStream& stream, Header& header)
 {
     char bytes[HeaderSize];
     if (stream.Read(bytes, sizeof bytes) != sizeof bytes)
+    {
         return false;
+    }
     std::memcpy(&header.version, bytes, sizeof header.version);
     std::memcpy(header.dateText, bytes + 4 + sizeof Tag, sizeof header.dateText);
     header.dateText[DateLength - 1] = 0;
     return header.version == Version && bytes[4] == Tag[0];
 }
 
-std::uint32_t ReadFrameCount(ByteStream& stream)
+uint32_t ReadFrameCount(ByteStream& stream)
 {
     Chunky in(stream);
     in.ReadFolderChunk(Post, ChunkVersion);
     in.ReadDataChunk(PostData, ChunkVersion);
-    const std::uint32_t count = in.ReadU32();
+    const uint32_t count = in.ReadU32();
     in.PopChunk();
     in.PopChunk();
     return count;
@@ -156,7 +164,9 @@ Bytes ReadSetup(ByteStream& stream, GameInfo& info)
     ScenarioDesc map = GetWorldManager().GetMap(scenario);
     map.kind = ScenarioDesc::ScenarioFile;
     if (GetWorldManager().CheckScenarioVersion(map, false) != WorldManager::Check::Usable)
+    {
         throw std::runtime_error("its scenario is missing or another one");
+    }
     info.scenario = scenario;
     info.scenario.exists = true;
     return savedGame;
@@ -193,20 +203,28 @@ std::optional<Replay> OpenReplay(std::string_view path, GameInfo& info)
 }
 
 /// Length of the record that begins here, head included; 0 when there is no whole one.
-std::size_t ReadRecord(std::span<const std::uint8_t> bytes, PlaybackRecord& record)
+size_t ReadRecord(std::span<const uint8_t> bytes, PlaybackRecord& record)
 {
     ByteReader in(bytes);
-    std::uint32_t length = 0;
+    uint32_t length = 0;
     if (!in.ReadU32(record.kind) || !in.ReadU32(length) || length > in.GetRemaining())
+    {
         return 0;
-    const std::span<const std::uint8_t> payload = bytes.subspan(RecordHead, length);
+    }
+    const std::span<const uint8_t> payload = bytes.subspan(RecordHead, length);
     if (record.kind == PlaybackRecord::Frame)
+    {
         return GameMsgSyncCommand::StreamMessageIn(payload, record.frame) ? RecordHead + length : 0;
+    }
     if (record.kind != PlaybackRecord::GameObjCommand)
+    {
         return 0;
+    }
     ByteReader command(payload);
     if (command.ReadU32(record.gameObjCommand.type) && command.ReadBytes(record.gameObjCommand.data))
+    {
         return RecordHead + length;
+    }
     dbTimeStampedTracefAux("REC -- Error reading GameObjCommand from stream -- it is too short");
     return 0;
 }
@@ -216,7 +234,7 @@ bool IsLastRecording(std::string_view path)
     return Localizer::CompareEqual(Fault::ToWide(path), LastRecording);
 }
 
-bool WriteFile(const char* path, std::span<const std::uint8_t> bytes)
+bool WriteFile(const char* path, std::span<const uint8_t> bytes)
 {
     const std::unique_ptr<ByteStream> file = FilePath::OpenStream(path, StreamWrite);
     return file && WriteAll(*file, bytes) && file->Close();
@@ -233,7 +251,9 @@ bool GameRecorder::StartRecording(const GameInfo& info)
     // The replay starts from the same numbers, and tells which program made it.
     GameInfo recorded = info;
     if (recorded.randomSeed == -1)
+    {
         recorded.randomSeed = recorded.seedInUse;
+    }
     recorded.SetStringValue("GameVersion", AppServices::Get().GetBuildNumber());
 
     mIsRecording = false;
@@ -257,16 +277,20 @@ bool GameRecorder::StartRecording(const GameInfo& info)
 void GameRecorder::RecordFrame(const SyncCommand& command)
 {
     if (!mIsRecording)
+    {
         return;
+    }
     GameMsgSyncCommand::StreamMessageOut(command, mPayload);
     WriteRecord(PlaybackRecord::Frame);
     ++mFrameCount;
 }
 
-void GameRecorder::RecordGameObjCommand(std::uint32_t type, std::span<const std::uint8_t> data)
+void GameRecorder::RecordGameObjCommand(uint32_t type, std::span<const uint8_t> data)
 {
     if (!mIsRecording)
+    {
         return;
+    }
     mPayload.clear();
     ByteWriter out(mPayload);
     out.WriteU32(type);
@@ -278,9 +302,9 @@ void GameRecorder::RecordGameObjCommand(std::uint32_t type, std::span<const std:
     WriteRecord(PlaybackRecord::GameObjCommand);
 }
 
-void GameRecorder::WriteRecord(std::uint32_t kind)
+void GameRecorder::WriteRecord(uint32_t kind)
 {
-    const std::uint32_t head[] = {kind, std::uint32_t(mPayload.size())};
+    const uint32_t head[] = {kind, uint32_t(mPayload.size())};
     mOutput->Write(head, sizeof head);
     mOutput->Write(mPayload.data(), mPayload.size());
 }
@@ -288,7 +312,9 @@ void GameRecorder::WriteRecord(std::uint32_t kind)
 bool GameRecorder::WriteRecordingFile()
 {
     if (!mIsRecording)
+    {
         return false;
+    }
     mIsRecording = false;
     const std::unique_ptr<RamStream> recording = std::move(mOutput);
     recording->SetPosition(HeaderSize);
@@ -296,18 +322,22 @@ bool GameRecorder::WriteRecordingFile()
 
     isLastRecordingStale = !WriteFile(LastRecording, recording->GetData());
     if (isLastRecordingStale)
+    {
         dbTimeStampedTracefAux("Failure writing record game to disk");
+    }
     return !isLastRecordingStale;
 }
 
 // Playback ------------------------------------------------------------------------------------------------
 
-std::uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
+uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
 {
     ResetPlayback();
     const std::optional<Replay> replay = OpenReplay(path, info);
     if (!replay)
+    {
         return 0;
+    }
     if (!replay->savedGame.empty())
     {
         mHasExtractedSave = true;
@@ -321,20 +351,24 @@ std::uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
     }
 
     const Bytes bytes = ReadRest(*replay->stream);
-    std::uint32_t frameCount = 0;
+    uint32_t frameCount = 0;
     PlaybackRecord record;
-    for (std::size_t at = 0; at < bytes.size();)
+    for (size_t at = 0; at < bytes.size();)
     {
-        const std::size_t size = ReadRecord(std::span(bytes).subspan(at), record);
+        const size_t size = ReadRecord(std::span(bytes).subspan(at), record);
         if (size == 0)
+        {
             break;
+        }
         at += size;
         frameCount += record.kind == PlaybackRecord::Frame;
         mPlaybackQueue.push_back(std::move(record));
     }
     if (frameCount != replay->frameCount)
+    {
         dbTimeStampedTracefAux("REC -- Playback file %s is damaged: %d of %d frames are left", path,
                                frameCount, replay->frameCount);
+    }
     mOrigin = info.gameType == GameInfo::Multiplayer ? NetworkedMatch : 0;
     mIsPlaying = true;
     return frameCount;
@@ -343,7 +377,9 @@ std::uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
 bool GameRecorder::ReadNext(PlaybackRecord& out)
 {
     if (mPlaybackQueue.empty())
+    {
         return false;
+    }
     out = std::move(mPlaybackQueue.front());
     mPlaybackQueue.pop_front();
     return true;
@@ -352,7 +388,9 @@ bool GameRecorder::ReadNext(PlaybackRecord& out)
 void GameRecorder::ResetPlayback()
 {
     if (std::exchange(mHasExtractedSave, false))
+    {
         FilePath::RemoveFile(ExtractedSave);
+    }
     mPlaybackQueue.clear();
     mIsPlaying = false;
     mOrigin = 0;
@@ -369,12 +407,16 @@ std::optional<std::string> GameRecorder::ReadTempInfo()
 {
     GameInfo info;
     if (isLastRecordingStale || !ReadPlaybackInfo(LastRecording, info))
+    {
         return {};
+    }
     const Plat::LocalTime now = Plat::Time::TimeNow();
     std::string path = Fault::Format("playback:%s.%04d-%02d-%02d.%02d-%02d-%02d.rec", info.scenario.baseName,
                                      now.year, now.month, now.day, now.hour, now.minute, now.second);
     if (FilePath::GetFileType(path) != FileNone)
+    {
         return {};
+    }
     return path;
 }
 
@@ -384,7 +426,9 @@ bool GameRecorder::SaveReplay(std::string_view path, std::u16string_view name)
     const std::optional<Replay> replay =
         isLastRecordingStale ? std::nullopt : OpenReplay(LastRecording, info);
     if (!replay)
+    {
         return false;
+    }
     const Bytes records = ReadRest(*replay->stream);
     info.SetMatchName(name);
     try
@@ -396,7 +440,9 @@ bool GameRecorder::SaveReplay(std::string_view path, std::u16string_view name)
             WriteFrameCount(*file, replay->frameCount);
             WriteSetup(*file, info, replay->savedGame);
             if (WriteAll(*file, records) && file->Close())
+            {
                 return true;
+            }
         }
         dbTimeStampedTracefAux("REC -- Error writing replay %s", path);
     }
@@ -410,7 +456,7 @@ bool GameRecorder::SaveReplay(std::string_view path, std::u16string_view name)
 void GameRecorder::EnumerateRecordings(std::vector<RecordingInfo>& out)
 {
     constexpr int LastRecordingName = 563214;
-    constexpr std::uint32_t ShownPlayers = 8;
+    constexpr uint32_t ShownPlayers = 8;
     out.clear();
     GameInfo info;
     for (const std::string& path : FilePath::FindFiles("playback:*.rec", false, 2))
@@ -429,7 +475,7 @@ void GameRecorder::EnumerateRecordings(std::vector<RecordingInfo>& out)
         recording.version = replay->header.version;
         recording.playerCount = info.GetPlayerCount();
         recording.dateText = replay->header.dateText;
-        for (std::uint32_t i = 0; i < std::min(info.GetPlayerCount(), ShownPlayers); ++i)
+        for (uint32_t i = 0; i < std::min(info.GetPlayerCount(), ShownPlayers); ++i)
         {
             const GameInfo::PlayerSlot& slot = info.players[i];
             RecordingInfo::Player& player = recording.players.emplace_back();
@@ -446,9 +492,9 @@ void GameRecorder::EnumerateRecordings(std::vector<RecordingInfo>& out)
 
 void GameRecorder::SortRecordings(std::vector<RecordingInfo>& recordings)
 {
-    using Rank = std::pair<bool, std::uint64_t>; // the last recording, then the time
-    std::vector<std::pair<Rank, std::size_t>> order;
-    for (std::size_t i = 0; i < recordings.size(); ++i)
+    using Rank = std::pair<bool, uint64_t>; // the last recording, then the time
+    std::vector<std::pair<Rank, size_t>> order;
+    for (size_t i = 0; i < recordings.size(); ++i)
     {
         const std::u16string& path = recordings[i].path;
         order.push_back({{IsLastRecording(Fault::ToNarrow(path)), FilePath::GetFileModTime(path)}, i});
@@ -457,6 +503,8 @@ void GameRecorder::SortRecordings(std::vector<RecordingInfo>& recordings)
                      [](const auto& a, const auto& b) { return a.first > b.first; });
     std::vector<RecordingInfo> sorted;
     for (const auto& [rank, index] : order)
+    {
         sorted.push_back(std::move(recordings[index]));
+    }
     recordings = std::move(sorted);
 }

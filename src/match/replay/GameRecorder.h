@@ -22,16 +22,16 @@ struct RecordingInfo
     struct Player
     {
         std::u16string name; // empty for an open slot, as is the rest
-        std::uint32_t type = 0;
+        uint32_t type = 0;
         std::string raceName;
-        std::uint32_t team = 0;
+        uint32_t team = 0;
     };
 
     std::u16string name;
     std::u16string path;
     ScenarioDesc scenario;
-    std::uint32_t version = 0;
-    std::uint32_t playerCount = 0;
+    uint32_t version = 0;
+    uint32_t playerCount = 0;
     std::u16string dateText;
     std::vector<Player> players; // at most 8
 };
@@ -62,18 +62,18 @@ public:
     bool StartRecording(const GameInfo& info);
     bool IsRecording() const { return mIsRecording; }
     void RecordFrame(const SyncCommand& command);
-    void RecordGameObjCommand(std::uint32_t type, std::span<const std::uint8_t> data);
+    void RecordGameObjCommand(uint32_t type, std::span<const uint8_t> data);
 
     /// Ends the recording. When it can't be written, no older one is left in its place either.
     bool WriteRecordingFile();
 
     /// Reads all of a replay and fills the setup. Answers the number of frames, 0 when it can't be played. A
     /// replay whose end is damaged plays as far as it is whole.
-    std::uint32_t OpenPlayback(std::string_view path, GameInfo& info);
+    uint32_t OpenPlayback(std::string_view path, GameInfo& info);
     bool IsPlaying() const { return mIsPlaying; }
     bool ReadNext(PlaybackRecord& out) override;
     void ResetPlayback() override;
-    std::int32_t GetOrigin() const override { return mOrigin; }
+    int32_t GetOrigin() const override { return mOrigin; }
 
     /// Only the setup.
     static bool ReadPlaybackInfo(std::string_view path, GameInfo& info);
@@ -92,13 +92,13 @@ public:
     static void SortRecordings(std::vector<RecordingInfo>& recordings);
 
 private:
-    void WriteRecord(std::uint32_t kind);
+    void WriteRecord(uint32_t kind);
 
     std::unique_ptr<RamStream> mOutput;
-    std::vector<std::uint8_t> mPayload; // keeps its room
+    std::vector<uint8_t> mPayload; // keeps its room
     std::deque<PlaybackRecord> mPlaybackQueue;
-    std::uint32_t mFrameCount = 0;
-    std::int32_t mOrigin = 0;
+    uint32_t mFrameCount = 0;
+    int32_t mOrigin = 0;
     bool mIsRecording = false, mIsPlaying = false;
     bool mHasExtractedSave = false; // a file for as long as the replay is played
 };

@@ -7,13 +7,13 @@
 /// One entry of a replay.
 struct PlaybackRecord
 {
-    enum Kind : std::uint32_t
+    enum Kind : uint32_t
     {
         Frame = 0,
         GameObjCommand = 1
     };
 
-    std::uint32_t kind = Frame;
+    uint32_t kind = Frame;
     SyncCommand frame;
     RecordedGameObjCommand gameObjCommand;
 };
@@ -22,7 +22,7 @@ struct PlaybackRecord
 class PlaybackStream
 {
 public:
-    static constexpr std::int32_t NetworkedMatch = 11;
+    static constexpr int32_t NetworkedMatch = 11;
 
     virtual ~PlaybackStream() = default;
 
@@ -31,5 +31,5 @@ public:
     virtual void ResetPlayback() = 0;
 
     /// NetworkedMatch, or 0.
-    virtual std::int32_t GetOrigin() const = 0;
+    virtual int32_t GetOrigin() const = 0;
 };

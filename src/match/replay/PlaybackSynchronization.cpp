@@ -31,13 +31,15 @@ SynchronizationInterface::Result PlaybackSynchronization::GetSyncCommand(SyncCom
 bool PlaybackSynchronization::GetRecordedGameObjCommands(std::vector<RecordedGameObjCommand>& out)
 {
     if (mGameObjCommands.empty())
+    {
         return false;
+    }
     out = std::move(mGameObjCommands);
     mGameObjCommands.clear();
     return true;
 }
 
-void PlaybackSynchronization::SubmitChecksum(std::uint32_t checksum)
+void PlaybackSynchronization::SubmitChecksum(uint32_t checksum)
 {
     if (mChecksums.empty())
     {
@@ -50,9 +52,11 @@ void PlaybackSynchronization::SubmitChecksum(std::uint32_t checksum)
 
 void PlaybackSynchronization::CheckSyncChecksum(const SyncCommand& command)
 {
-    const std::uint32_t expected = mChecksums.empty() ? 0 : mChecksums.front();
+    const uint32_t expected = mChecksums.empty() ? 0 : mChecksums.front();
     if (command.checksum == expected)
+    {
         return;
+    }
     OutOfSyncReport& report = mReports.emplace_back();
     report.frame = command.frame;
     dbTimeStampedTracefAux("REC -- SyncCmd Checksum Error - Frame=%d  sync->checksum=%08Xm_nextChecksum=%08X",

@@ -23,13 +23,13 @@ public:
     Result GetSyncCommand(SyncCommand& out) override;
 
     bool GetRecordedGameObjCommands(std::vector<RecordedGameObjCommand>& out) override;
-    void SubmitChecksum(std::uint32_t checksum) override;
+    void SubmitChecksum(uint32_t checksum) override;
     bool SendSyncCommand(SyncCommand&) override { return true; }
     bool RegisterPeer(StationId, bool) override { return false; }
-    std::uint32_t GetPeerCount() const override { return 0; }
-    std::uint32_t GetMaxRemoteQueueLength() const override { return 1; }
-    std::uint32_t GetMinRemoteQueueLength() const override { return 1; }
-    std::uint32_t GetLocalQueueLength() const override { return 1; }
+    uint32_t GetPeerCount() const override { return 0; }
+    uint32_t GetMaxRemoteQueueLength() const override { return 1; }
+    uint32_t GetMinRemoteQueueLength() const override { return 1; }
+    uint32_t GetLocalQueueLength() const override { return 1; }
     void OnPause(bool) override {}
     bool GetDroppedPeers(std::vector<DroppedPeer>&) override { return false; }
     void ClearDroppedPeers() override {}
@@ -40,7 +40,7 @@ private:
     void CheckSyncChecksum(const SyncCommand& command);
 
     PlaybackStream& mStream;
-    std::deque<std::uint32_t> mChecksums; // of the last 12 frames; the oldest belongs to the next command
+    std::deque<uint32_t> mChecksums; // of the last 12 frames; the oldest belongs to the next command
     std::vector<OutOfSyncReport> mReports;
     std::vector<RecordedGameObjCommand> mGameObjCommands;
 };

@@ -5,7 +5,7 @@
 
 namespace
 {
-template<class Function> RecordedGameObjCommand Pack(std::uint32_t type, Function write)
+template<class Function> RecordedGameObjCommand Pack(uint32_t type, Function write)
 {
     RecordedGameObjCommand command{type, {}};
     RamStream bytes(command.data);

@@ -16,7 +16,7 @@ namespace RecordedCommands
 {
 struct PlayerKill
 {
-    std::uint32_t simPlayerId = 0, reason = 0;
+    uint32_t simPlayerId = 0, reason = 0;
 };
 
 RecordedGameObjCommand WritePlayerKill(const PlayerKill& kill);

@@ -110,7 +110,7 @@ public:
 
     /// Saves the running match among those of its kind: the open campaign's, or the skirmishes. `type` is a
     /// ScenarioDesc::SaveType. False: nothing was written. `out` describes the saved game.
-    virtual bool SaveGame(const std::u16string& title, std::uint32_t type, ScenarioDesc& out) = 0;
+    virtual bool SaveGame(const std::u16string& title, uint32_t type, ScenarioDesc& out) = 0;
 
     /// Loads a saved game in place of the running match.
     virtual void SetScenarioRecord(const ScenarioDesc& save) = 0;

@@ -10,7 +10,7 @@
 namespace
 {
 constexpr const char* NoSession = "{00000000-0000-0000-0000-000000000000}";
-constexpr std::size_t MaxGuidLength = 39;
+constexpr size_t MaxGuidLength = 39;
 
 template<class F> int FindSlot(const std::vector<GameInfo::PlayerSlot>& players, F&& matches)
 {
@@ -19,7 +19,7 @@ template<class F> int FindSlot(const std::vector<GameInfo::PlayerSlot>& players,
 }
 }
 
-std::int32_t GetMinutesOfDay()
+int32_t GetMinutesOfDay()
 {
     const Plat::LocalTime now = Plat::Time::TimeNow();
     return now.hour * 60 + now.minute;
@@ -74,30 +74,36 @@ void GameInfo::ResetInfo()
 
 // Slots ---------------------------------------------------------------------------------------------------
 
-GameInfo::PlayerSlot& GameInfo::GetPlayer(std::uint32_t index)
+GameInfo::PlayerSlot& GameInfo::GetPlayer(uint32_t index)
 {
     if (index >= players.size())
+    {
         dbFatalfAux("GAME -- Player index out of Range");
+    }
     return players[index];
 }
 
-const GameInfo::PlayerSlot& GameInfo::GetPlayer(std::uint32_t index) const
+const GameInfo::PlayerSlot& GameInfo::GetPlayer(uint32_t index) const
 {
     return const_cast<GameInfo*>(this)->GetPlayer(index);
 }
 
-void GameInfo::SetPlayerCount(std::uint32_t count)
+void GameInfo::SetPlayerCount(uint32_t count)
 {
-    const std::uint32_t old = GetPlayerCount();
+    const uint32_t old = GetPlayerCount();
     players.resize(std::min(count, MaxPlayers));
-    for (std::uint32_t i = old; i < players.size(); ++i)
+    for (uint32_t i = old; i < players.size(); ++i)
+    {
         OpenSlot(i);
+    }
 }
 
-void GameInfo::OpenSlot(std::uint32_t index)
+void GameInfo::OpenSlot(uint32_t index)
 {
     if (index >= players.size())
+    {
         return;
+    }
     players[index].Reset();
     players[index].type = Open;
 }
@@ -111,17 +117,17 @@ int GameInfo::FindPlayerById(StationId station) const
 const GameInfo::PlayerSlot* GameInfo::FindHuman(StationId station) const
 {
     const int slot = FindPlayerById(station);
-    return slot < 0 ? nullptr : &players[std::size_t(slot)];
+    return slot < 0 ? nullptr : &players[size_t(slot)];
 }
 
 const GameInfo::PlayerSlot* GameInfo::FindLocalHuman() const
 {
     const int slot = LastPlayerOfTypeZero();
-    return slot < 0 ? nullptr : &players[std::size_t(slot)];
+    return slot < 0 ? nullptr : &players[size_t(slot)];
 }
 
 /// A player remains a team mate after a computer has taken over his forces.
-bool GameInfo::IsTeamMate(std::uint64_t profileId) const
+bool GameInfo::IsTeamMate(uint64_t profileId) const
 {
     const PlayerSlot* local = FindHuman(localStationId);
     return local && std::ranges::any_of(players, [&](const PlayerSlot& slot) {
@@ -130,112 +136,132 @@ bool GameInfo::IsTeamMate(std::uint64_t profileId) const
            });
 }
 
-int GameInfo::FindPlayerByKey(std::uint32_t simPlayerId) const
+int GameInfo::FindPlayerByKey(uint32_t simPlayerId) const
 {
     return FindSlot(players, [=](const PlayerSlot& slot) { return slot.simPlayerId == simPlayerId; });
 }
 
 int GameInfo::LastPlayerOfTypeZero() const
 {
-    for (std::size_t i = players.size(); i-- > 0;)
+    for (size_t i = players.size(); i-- > 0;)
     {
         if (players[i].type == LocalHuman)
+        {
             return int(i);
+        }
     }
     return -1;
 }
 
-void GameInfo::CountPlayersByType(std::array<std::uint32_t, 9>& counts) const
+void GameInfo::CountPlayersByType(std::array<uint32_t, 9>& counts) const
 {
     counts.fill(0);
     for (const PlayerSlot& slot : players)
     {
         if (slot.type < counts.size())
+        {
             ++counts[slot.type];
+        }
     }
 }
 
-std::uint32_t GameInfo::CountPlayers() const
+uint32_t GameInfo::CountPlayers() const
 {
-    return std::uint32_t(std::count_if(players.begin(), players.end(),
-                                       [](const PlayerSlot& slot) { return slot.IsPlayer(); }));
+    return uint32_t(std::count_if(players.begin(), players.end(),
+                                  [](const PlayerSlot& slot) { return slot.IsPlayer(); }));
 }
 
-std::uint32_t GameInfo::CountPlayersOfType(std::uint32_t type) const
+uint32_t GameInfo::CountPlayersOfType(uint32_t type) const
 {
-    std::array<std::uint32_t, 9> counts;
+    std::array<uint32_t, 9> counts;
     CountPlayersByType(counts);
     return type < counts.size() ? counts[type] : 0;
 }
 
-bool GameInfo::HasTeam(std::uint32_t team) const
+bool GameInfo::HasTeam(uint32_t team) const
 {
     return FindSlot(players, [=](const PlayerSlot& slot) { return slot.team == team; }) >= 0;
 }
 
 void GameInfo::MoveEmptySlotsToEnd()
 {
-    for (std::size_t i = 0; i < players.size(); ++i)
+    for (size_t i = 0; i < players.size(); ++i)
     {
         if (!players[i].IsEmpty())
+        {
             continue;
-        const auto next = std::find_if(players.begin() + std::ptrdiff_t(i) + 1, players.end(),
+        }
+        const auto next = std::find_if(players.begin() + ptrdiff_t(i) + 1, players.end(),
                                        [](const PlayerSlot& slot) { return !slot.IsEmpty(); });
         if (next == players.end())
+        {
             return;
+        }
         std::swap(players[i], *next);
     }
 }
 
-std::uint32_t GameInfo::OpenSlotsOfType(std::uint32_t kind, std::uint32_t count)
+uint32_t GameInfo::OpenSlotsOfType(uint32_t kind, uint32_t count)
 {
-    std::uint32_t done = 0;
-    for (std::uint32_t i = GetPlayerCount(); i-- > 0 && done < count;)
+    uint32_t done = 0;
+    for (uint32_t i = GetPlayerCount(); i-- > 0 && done < count;)
     {
         const PlayerSlot& slot = players[i];
         const bool matches = kind == RemoteComputer ? slot.IsComputer() : slot.type == kind;
         if (!matches || slot.type == Unset)
+        {
             continue;
+        }
         if (slot.type != Open)
+        {
             OpenSlot(i);
+        }
         ++done;
     }
     MoveEmptySlotsToEnd();
     return done;
 }
 
-void GameInfo::ShrinkToPlayers(std::uint32_t count)
+void GameInfo::ShrinkToPlayers(uint32_t count)
 {
     if (players.size() <= count)
+    {
         return;
-    std::uint32_t surplus = GetPlayerCount() - count;
-    for (const std::uint32_t kind : {Open, Closed, RemoteComputer})
+    }
+    uint32_t surplus = GetPlayerCount() - count;
+    for (const uint32_t kind : {Open, Closed, RemoteComputer})
+    {
         surplus -= OpenSlotsOfType(kind, surplus);
+    }
 }
 
 // Options, win conditions, named values -------------------------------------------------------------------
 
-void GameInfo::SetOption(std::uint32_t id, std::uint32_t value)
+void GameInfo::SetOption(uint32_t id, uint32_t value)
 {
     if (const Option* option = FindOption(id))
-        options[std::size_t(option - options.data())].value = value;
+    {
+        options[size_t(option - options.data())].value = value;
+    }
     else
+    {
         options.push_back({id, value});
+    }
 }
 
-const GameInfo::Option* GameInfo::FindOption(std::uint32_t id) const
+const GameInfo::Option* GameInfo::FindOption(uint32_t id) const
 {
     const auto found =
         std::find_if(options.begin(), options.end(), [=](const Option& option) { return option.id == id; });
     return found == options.end() ? nullptr : &*found;
 }
 
-const GameInfo::Option* GameInfo::GetOption(std::uint32_t index) const
+const GameInfo::Option* GameInfo::GetOption(uint32_t index) const
 {
     return index < options.size() ? &options[index] : nullptr;
 }
 
-void GameInfo::SetUIntValue(std::string_view name, std::uint32_t value)
+void GameInfo::SetUIntValue(std::string_view name, uint32_t value)
 {
     uintValues[Dictionary::Instance().GetKey(name)] = value;
 }
@@ -249,16 +275,20 @@ void GameInfo::SetStringValue(std::string_view name, std::string_view text)
 
 void GameInfo::SetMatchName(std::u16string_view text)
 {
-    std::size_t length = std::min(text.size(), MaxMatchName);
+    size_t length = std::min(text.size(), MaxMatchName);
     if (length < text.size() && (text[length - 1] & 0xFC00) == 0xD800)
+    {
         --length; // not half a character
+    }
     matchName = text.substr(0, length);
 }
 
 void GameInfo::SetSessionGuid(const char* text)
 {
     if (text)
+    {
         sessionGuid = std::string(text, strnlen(text, MaxGuidLength));
+    }
 }
 
 void GameInfo::SetFreeForAll(bool on)
@@ -271,7 +301,7 @@ void GameInfo::SetFreeForAll(bool on)
     }
 }
 
-void GameInfo::SetAutoTeams(bool on, std::uint32_t count)
+void GameInfo::SetAutoTeams(bool on, uint32_t count)
 {
     if (on && count < 2)
     {
@@ -281,7 +311,9 @@ void GameInfo::SetAutoTeams(bool on, std::uint32_t count)
     autoTeams = on;
     autoTeamCount = count;
     if (on)
+    {
         freeForAll = false;
+    }
 }
 
 // Filling -------------------------------------------------------------------------------------------------
@@ -301,13 +333,13 @@ void GameInfo::SetupFromScenario(const ScenarioDesc& desc)
     SetUIntValue("GameMajorVersion", 600);
     SetUIntValue("GameMinorVersion", 0);
 
-    for (std::uint32_t i = 0; i < GetPlayerCount(); ++i)
+    for (uint32_t i = 0; i < GetPlayerCount(); ++i)
     {
         PlayerSlot& slot = players[i];
         slot.Reset();
         slot.type = i == 0 ? LocalHuman : LocalComputer;
         slot.name = i == 0 ? AppServices::Get().GetPlayerName()
-                           : Localizer::FormatText(ComputerName, Localizer::Number(std::int64_t(i))).str();
+                           : Localizer::FormatText(ComputerName, Localizer::Number(int64_t(i))).str();
         slot.ready = true;
         if (i > 0)
         {
@@ -319,9 +351,11 @@ void GameInfo::SetupFromScenario(const ScenarioDesc& desc)
 
 bool GameInfo::ApplySaveGame(const ScenarioDesc& save)
 {
-    const std::uint32_t count = save.maxPlayers;
+    const uint32_t count = save.maxPlayers;
     if (count < CountPlayersOfType(LocalHuman) + CountPlayersOfType(RemoteHuman))
+    {
         return false;
+    }
     MoveEmptySlotsToEnd();
     ShrinkToPlayers(count);
     scenario = save;
@@ -336,7 +370,7 @@ namespace
 /// Why a match can't start like this.
 struct Objection
 {
-    std::int32_t reason;
+    int32_t reason;
     std::string text;
 };
 
@@ -345,7 +379,9 @@ using Objections = std::optional<Objection>; // the first that was found
 Objections CheckGameType(const GameInfo& info)
 {
     if (info.scenario.IsNull())
+    {
         return Objection{GameInfo::InvalidScenario, "invalid scenario"};
+    }
     switch (info.gameType)
     {
     case GameInfo::Campaign:
@@ -353,15 +389,23 @@ Objections CheckGameType(const GameInfo& info)
     case GameInfo::Multiplayer:
     case GameInfo::NetworkPlayback:
         if (info.players.empty())
+        {
             return Objection{GameInfo::NoPlayerSlots, "maximum players is zero"};
+        }
         return {};
     case GameInfo::Playback:
         if (info.gameRecordName.empty())
+        {
             return Objection{GameInfo::Other, "no game record"};
+        }
         if (info.players.empty())
+        {
             return Objection{GameInfo::Other, "max players should not be zero"};
+        }
         if (info.IsRecording())
+        {
             return Objection{GameInfo::Other, "can't record a playback game"};
+        }
         return {};
     case GameInfo::SavedGame:
         return {};
@@ -374,9 +418,11 @@ Objections CheckGameType(const GameInfo& info)
 bool LacksHumanOpponent(const GameInfo& info)
 {
     if (info.scenario.operationMapType != 2 && info.scenario.operationMapType != 3)
+    {
         return false;
+    }
     int humans = 0;
-    std::set<std::uint32_t> teams;
+    std::set<uint32_t> teams;
     for (const GameInfo::PlayerSlot& slot : info.players)
     {
         if (slot.IsHuman())
@@ -391,72 +437,112 @@ bool LacksHumanOpponent(const GameInfo& info)
 Objections CheckTeamOptions(const GameInfo& info)
 {
     if (LacksHumanOpponent(info))
+    {
         return Objection{GameInfo::NoOpponent, "error: other team must have 1 human player"};
+    }
     if (info.autoTeams && info.freeForAll)
+    {
         return Objection{GameInfo::FreeForAllWithAutoTeams, "ffa on when auto teams on"};
+    }
     if (info.autoTeams && info.teamsByRace)
+    {
         return Objection{GameInfo::Other, "teams-by-race on when auto-teams on"};
+    }
     if (info.autoTeams && info.autoTeamCount < 2)
+    {
         return Objection{GameInfo::TooFewAutoTeams, "not enough teams"};
+    }
     if (info.freeForAll && info.teamsByRace)
+    {
         return Objection{GameInfo::Other, "teams-by-race on when free-for-all on"};
+    }
     return {};
 }
 
 Objections CheckSlot(const GameInfo& info, const GameInfo::PlayerSlot& slot, bool teamsCount)
 {
-    constexpr std::uint32_t MaxTeam = 8;
+    constexpr uint32_t MaxTeam = 8;
     if (!slot.IsPlayer() && !slot.IsEmpty())
+    {
         return Objection{GameInfo::BadPlayerType, "bad player type"};
+    }
     if (slot.type == GameInfo::Closed && info.autoTeams)
+    {
         return Objection{GameInfo::ClosedSlotWithAutoTeams,
                          "can't have closed slots with auto teams selected"};
+    }
     if (slot.IsEmpty())
+    {
         return {};
+    }
     const bool isMultiplayer = info.gameType == GameInfo::Multiplayer;
     const bool isCampaign = info.gameType == GameInfo::Campaign;
     if ((slot.type == GameInfo::RemoteHuman && !isMultiplayer &&
          info.gameType != GameInfo::NetworkPlayback) ||
         (slot.type == GameInfo::RemoteComputer && !isMultiplayer))
+    {
         return Objection{GameInfo::RemotePlayerWithoutNetwork,
                          "non-networked game should not have remote players"};
+    }
     if (!isCampaign && slot.raceName.empty())
+    {
         return Objection{GameInfo::NoRace, "race not set"};
+    }
     if (slot.IsHuman() && slot.name.empty())
+    {
         return Objection{GameInfo::NoPlayerName, "no player name"};
+    }
     if (teamsCount && slot.team > MaxTeam)
+    {
         return Objection{GameInfo::TeamTooHigh,
                          Fault::Format("player team (%d) greater than max players (%d)", slot.team, MaxTeam)};
+    }
     if (!isCampaign && slot.IsHuman() && !slot.ready)
+    {
         return Objection{GameInfo::NotReady, "ready flag not set"};
+    }
     return {};
 }
 
 /// Whether those who play can play with each other.
 Objections CheckOpponents(const GameInfo& info, bool teamsCount)
 {
-    const std::uint32_t localHumans = info.CountPlayersOfType(GameInfo::LocalHuman);
-    const std::uint32_t localComputers = info.CountPlayersOfType(GameInfo::LocalComputer);
+    const uint32_t localHumans = info.CountPlayersOfType(GameInfo::LocalHuman);
+    const uint32_t localComputers = info.CountPlayersOfType(GameInfo::LocalComputer);
     if (info.gameType == GameInfo::Multiplayer &&
         localHumans + info.CountPlayersOfType(GameInfo::RemoteHuman) == 0)
+    {
         return Objection{GameInfo::NoHuman, "error: need local or remote players for a multiplayer game"};
+    }
     if (localHumans > 1)
+    {
         return Objection{GameInfo::SeveralLocalPlayers, "error: can't have more than 1 local player"};
+    }
     if (info.gameType != GameInfo::NetworkPlayback && localHumans + localComputers == 0)
+    {
         return Objection{GameInfo::NoLocalPlayer, "error: must have at least 1 local player"};
+    }
     if (info.gameType == GameInfo::Skirmish && localHumans == 0)
+    {
         return Objection{GameInfo::NoLocalHuman, "error: must have at least one local human player"};
+    }
 
-    std::set<std::uint32_t> teams;
+    std::set<uint32_t> teams;
     for (const GameInfo::PlayerSlot& slot : info.players)
     {
         if (!slot.IsEmpty())
+        {
             teams.insert(slot.team);
+        }
     }
     if (teamsCount && teams.size() < 2)
+    {
         return Objection{GameInfo::NoOpposingTeam, "error: must have at least 2 different teams"};
+    }
     if (info.CountPlayers() < 2)
+    {
         return Objection{GameInfo::NoOpponent, "error: must have at least 2 different players"};
+    }
     return {};
 }
 
@@ -464,24 +550,32 @@ Objections CheckSetup(const GameInfo& info, bool forceTeamChecks)
 {
     const Objections aboutType = CheckGameType(info);
     if (aboutType || info.gameType == GameInfo::Playback || info.gameType == GameInfo::SavedGame)
+    {
         return aboutType; // the file knows its players
+    }
     if (const Objections objection = CheckTeamOptions(info))
+    {
         return objection;
+    }
     const bool teamsCount = forceTeamChecks || !(info.autoTeams || info.freeForAll || info.teamsByRace);
     for (const GameInfo::PlayerSlot& slot : info.players)
     {
         if (const Objections objection = CheckSlot(info, slot, teamsCount))
+        {
             return objection;
+        }
     }
     return CheckOpponents(info, teamsCount);
 }
 }
 
-bool GameInfo::Validate(bool forceTeamChecks, std::int32_t& reason, bool quiet) const
+bool GameInfo::Validate(bool forceTeamChecks, int32_t& reason, bool quiet) const
 {
     const Objections objection = CheckSetup(*this, forceTeamChecks);
     reason = objection ? objection->reason : Other;
     if (objection && !quiet)
+    {
         dbTimeStampedTracefAux("GAMEINFO -- %s", objection->text);
+    }
     return !objection;
 }

@@ -21,7 +21,7 @@ class Chunky;
 /// together, a function sets them.
 struct GameInfo
 {
-    enum GameType : std::uint32_t
+    enum GameType : uint32_t
     {
         NoGame = 0,
         Campaign = 1,
@@ -32,7 +32,7 @@ struct GameInfo
         NetworkPlayback = 6 // playback of a networked game
     };
 
-    enum PlayerType : std::uint32_t
+    enum PlayerType : uint32_t
     {
         LocalHuman = 0,
         LocalComputer = 1,
@@ -44,7 +44,7 @@ struct GameInfo
     };
 
     /// Why a setup can't be played. The front end has a text for each.
-    enum Reason : std::int32_t
+    enum Reason : int32_t
     {
         InvalidScenario = 2,
         NoPlayerSlots = 3,
@@ -74,17 +74,17 @@ struct GameInfo
     struct ArmyKeyCount
     {
         Key key;
-        std::uint16_t count = 0;
+        uint16_t count = 0;
 
         bool operator==(const ArmyKeyCount&) const = default;
     };
 
     struct ArmyEntry
     {
-        std::uint64_t id = 0;
+        uint64_t id = 0;
         Key first, second;
         float amount = 0;
-        std::uint32_t value = 0;
+        uint32_t value = 0;
 
         bool operator==(const ArmyEntry&) const = default;
     };
@@ -98,17 +98,17 @@ struct GameInfo
         bool IsPlayer() const { return type <= RemoteComputer; }
         bool IsEmpty() const { return type == Open || type == Closed; }
 
-        std::uint32_t type = Unset; // PlayerType
+        uint32_t type = Unset; // PlayerType
         std::u16string name;
         std::string raceName; // as the mod names it
-        std::uint32_t raceIndex = 0;
-        std::uint32_t aiDifficulty = 4; // 0 to 3 once a computer player is set up
-        std::uint32_t team = 0;
+        uint32_t raceIndex = 0;
+        uint32_t aiDifficulty = 4; // 0 to 3 once a computer player is set up
+        uint32_t team = 0;
         StationId stationId = StationId::None; // of the peer that runs this player
         bool hasMigrated = false;              // to another station, during the match; never stored
-        std::uint64_t profileId = 0;           // online profile of a human; 0 = none
-        std::uint32_t simPlayerId = 0;         // set when the match creates its players
-        std::uint32_t armyParam = 1;
+        uint64_t profileId = 0;                // online profile of a human; 0 = none
+        uint32_t simPlayerId = 0;              // set when the match creates its players
+        uint32_t armyParam = 1;
         bool ready = false;
         std::vector<Key> armyItems; // names of property groups
         Key armyKey = EmptyText();
@@ -119,14 +119,14 @@ struct GameInfo
 
     struct Option
     {
-        std::uint32_t id; // four letters, the first one highest
-        std::uint32_t value;
+        uint32_t id; // four letters, the first one highest
+        uint32_t value;
 
         bool operator==(const Option&) const = default;
     };
 
-    static constexpr std::size_t MaxMatchName = 48;
-    static constexpr std::uint32_t MaxPlayers = 127; // as many as commands can name
+    static constexpr size_t MaxMatchName = 48;
+    static constexpr uint32_t MaxPlayers = 127; // as many as commands can name
 
     GameInfo();
 
@@ -135,13 +135,13 @@ struct GameInfo
 
     // Slots. An index past the end is a fatal error.
 
-    PlayerSlot& GetPlayer(std::uint32_t index);
-    const PlayerSlot& GetPlayer(std::uint32_t index) const;
-    std::uint32_t GetPlayerCount() const { return std::uint32_t(players.size()); }
+    PlayerSlot& GetPlayer(uint32_t index);
+    const PlayerSlot& GetPlayer(uint32_t index) const;
+    uint32_t GetPlayerCount() const { return uint32_t(players.size()); }
 
     /// New slots are open. More than MaxPlayers are not made.
-    void SetPlayerCount(std::uint32_t count);
-    void OpenSlot(std::uint32_t index); // past the end: nothing happens
+    void SetPlayerCount(uint32_t count);
+    void OpenSlot(uint32_t index); // past the end: nothing happens
 
     /// The human player of the station, or null.
     const PlayerSlot* FindHuman(StationId station) const;
@@ -150,50 +150,50 @@ struct GameInfo
     const PlayerSlot* FindLocalHuman() const;
 
     /// Whether that profile plays on another station, in the team of this one's player.
-    bool IsTeamMate(std::uint64_t profileId) const;
+    bool IsTeamMate(uint64_t profileId) const;
 
     // Index of a slot, or -1.
     int FindPlayerById(StationId station) const; // the first human of that station
-    int FindPlayerByKey(std::uint32_t simPlayerId) const;
+    int FindPlayerByKey(uint32_t simPlayerId) const;
     int LastPlayerOfTypeZero() const; // that of FindLocalHuman
 
     /// Slots of the types 0 to 8.
-    void CountPlayersByType(std::array<std::uint32_t, 9>& counts) const;
-    std::uint32_t CountPlayers() const; // humans and computers
-    std::uint32_t CountPlayersOfType(std::uint32_t type) const;
-    bool HasTeam(std::uint32_t team) const;
+    void CountPlayersByType(std::array<uint32_t, 9>& counts) const;
+    uint32_t CountPlayers() const; // humans and computers
+    uint32_t CountPlayersOfType(uint32_t type) const;
+    bool HasTeam(uint32_t team) const;
 
     void MoveEmptySlotsToEnd();
 
     /// Opens up to `count` slots from the end on and moves them there: RemoteComputer means computers of
     /// either kind, Open only counts those that are open already. Returns how many.
-    std::uint32_t OpenSlotsOfType(std::uint32_t kind, std::uint32_t count);
+    uint32_t OpenSlotsOfType(uint32_t kind, uint32_t count);
 
     /// Empties slots until the players fit into `count`: open ones go first, then closed ones, then
     /// computers.
-    void ShrinkToPlayers(std::uint32_t count);
+    void ShrinkToPlayers(uint32_t count);
 
     // Options, win conditions, named values.
 
-    void SetOption(std::uint32_t id, std::uint32_t value);
-    const Option* FindOption(std::uint32_t id) const;
-    std::uint32_t GetOptionCount() const { return std::uint32_t(options.size()); }
-    const Option* GetOption(std::uint32_t index) const; // null past the end
+    void SetOption(uint32_t id, uint32_t value);
+    const Option* FindOption(uint32_t id) const;
+    uint32_t GetOptionCount() const { return uint32_t(options.size()); }
+    const Option* GetOption(uint32_t index) const; // null past the end
 
     /// Replaces them and keeps what the mod knows. The scenario must be set.
-    void SetWinConditions(const std::vector<std::uint32_t>& list);
-    const std::vector<std::uint32_t>& GetWinConditions() const { return winConditions; }
+    void SetWinConditions(const std::vector<uint32_t>& list);
+    const std::vector<uint32_t>& GetWinConditions() const { return winConditions; }
 
-    void SetUIntValue(std::string_view name, std::uint32_t value);
+    void SetUIntValue(std::string_view name, uint32_t value);
     void SetStringValue(std::string_view name, std::string_view text);
 
     // Single fields with rules.
 
     void SetMatchName(std::u16string_view text); // 48 units are kept
     void SetScenario(const ScenarioDesc& desc) { scenario = desc; }
-    void SetSessionGuid(const char* text);           // null: nothing happens
-    void SetFreeForAll(bool on);                     // ends automatic teams
-    void SetAutoTeams(bool on, std::uint32_t count); // fewer than 2 teams: off. On ends free for all
+    void SetSessionGuid(const char* text);      // null: nothing happens
+    void SetFreeForAll(bool on);                // ends automatic teams
+    void SetAutoTeams(bool on, uint32_t count); // fewer than 2 teams: off. On ends free for all
 
     /// Campaign games are never recorded.
     bool IsRecording() const { return recordGame && gameType != Campaign; }
@@ -217,8 +217,8 @@ struct GameInfo
     // Before the start: the own rules, the mod's, then the hand-over.
 
     /// forceTeamChecks: team numbers count even when a team mode will replace them. quiet: without log lines.
-    bool Validate(bool forceTeamChecks, std::int32_t& reason, bool quiet) const;
-    bool ValidateWithMod(std::int32_t& reason) const;
+    bool Validate(bool forceTeamChecks, int32_t& reason, bool quiet) const;
+    bool ValidateWithMod(int32_t& reason) const;
 
     /// Does nothing for replays and saved games, which bring the mod's setup along.
     void ApplyToModSetup();
@@ -233,52 +233,52 @@ struct GameInfo
     /// Throws what the reader throws; the record is reset then and loadStatus tells so.
     void LoadFromSaveGame(Chunky& in);
 
-    std::uint32_t gameType = NoGame;
+    uint32_t gameType = NoGame;
     std::u16string matchName;
     ScenarioDesc scenario;
     std::vector<PlayerSlot> players;
     std::vector<Option> options;
-    std::vector<std::uint32_t> winConditions; // ids of the mod
+    std::vector<uint32_t> winConditions; // ids of the mod
 
-    std::map<Key, std::int32_t> intValues;
-    std::map<Key, std::uint32_t> uintValues; // "GameMajorVersion", "GameMinorVersion"
+    std::map<Key, int32_t> intValues;
+    std::map<Key, uint32_t> uintValues; // "GameMajorVersion", "GameMinorVersion"
     std::map<Key, float> floatValues;
     std::map<Key, Key> stringValues; // "MatchName", "GameVersion"
-    std::map<Key, std::int64_t> int64Values;
-    std::map<Key, std::uint64_t> uint64Values;
+    std::map<Key, int64_t> int64Values;
+    std::map<Key, uint64_t> uint64Values;
 
-    std::int32_t randomSeed = -1; // -1 = none chosen
-    std::int32_t seedInUse = -1;  // what the mod was given in its place: a replay needs the same
+    int32_t randomSeed = -1; // -1 = none chosen
+    int32_t seedInUse = -1;  // what the mod was given in its place: a replay needs the same
     bool autoTeams = false, freeForAll = false;
     bool teamsByRace = false; // along the alliances of the races
-    std::uint32_t autoTeamCount = 0;
+    uint32_t autoTeamCount = 0;
     bool leaveWithoutSurrender = false;
-    std::uint32_t statsMatchIdLow = 0, statsMatchIdHigh = 0; // all bits set: results are not reported
-    std::int32_t matchCategory = -1;                         // of an online match
+    uint32_t statsMatchIdLow = 0, statsMatchIdHigh = 0; // all bits set: results are not reported
+    int32_t matchCategory = -1;                         // of an online match
     bool isAutomatch = false;
     bool statsReported = false;
     bool onlyReportOnWin = false;
     ModDataPack modDataPack;
     bool recordGame = true;
     std::u16string gameRecordName; // the replay to play back
-    std::int32_t campaignDifficulty = 0;
-    std::int32_t SyncLevel = 0; // how closely the peers' worlds are compared
-    std::string sessionGuid;    // "{…}"
+    int32_t campaignDifficulty = 0;
+    int32_t SyncLevel = 0;   // how closely the peers' worlds are compared
+    std::string sessionGuid; // "{…}"
     StationId localStationId = StationId::None;
-    std::int32_t atmospherePreset = -1; // -1 = the scenario's own
-    std::int32_t loadStatus = 0;        // of the last reading: 0 good, 1 damaged, 5 failed otherwise
+    int32_t atmospherePreset = -1; // -1 = the scenario's own
+    int32_t loadStatus = 0;        // of the last reading: 0 good, 1 damaged, 5 failed otherwise
 
 private:
     static Key EmptyText();
     static std::string MakeSessionGuid();
-    void ReadBase(Chunky& in, std::uint32_t& playerCount);
+    void ReadBase(Chunky& in, uint32_t& playerCount);
     void AssignTeamsByRace();
     void AssignAutoTeams();
     void CloseTeamGaps();
 };
 
 /// GameInfo::ValidateWithMod; false without a record.
-bool GameInfoModValidate(const GameInfo* info, std::int32_t& reason);
+bool GameInfoModValidate(const GameInfo* info, int32_t& reason);
 
 /// Minutes since midnight, local time: the seed of matches for which none was chosen.
-std::int32_t GetMinutesOfDay();
+int32_t GetMinutesOfDay();

@@ -22,38 +22,44 @@ const char* GetText(Dictionary::Key key)
 
 /// The next race after this one, round the table, that is allied with it, or that is not. The same race when
 /// there is none.
-std::uint32_t GetNextRace(DLLSetupInterface& mod, std::uint32_t race, bool allied)
+uint32_t GetNextRace(DLLSetupInterface& mod, uint32_t race, bool allied)
 {
-    const std::uint32_t count = mod.GetRaceCount();
-    for (std::uint32_t i = 1; i < count; ++i)
+    const uint32_t count = mod.GetRaceCount();
+    for (uint32_t i = 1; i < count; ++i)
     {
-        const std::uint32_t next = (race + i) % count;
+        const uint32_t next = (race + i) % count;
         if (mod.AreRacesAllied(race, next) == allied)
+        {
             return next;
+        }
     }
     return race;
 }
 
-bool IsWinConditionKnown(DLLSetupInterface& mod, std::uint32_t id)
+bool IsWinConditionKnown(DLLSetupInterface& mod, uint32_t id)
 {
     const char* name = id == 0 ? nullptr : mod.GetWinConditionName(mod.GetWinConditionIndex(id));
     return name && *name;
 }
 
-void ActivateWinCondition(DLLSetupInterface& mod, std::uint32_t id)
+void ActivateWinCondition(DLLSetupInterface& mod, uint32_t id)
 {
     if (IsWinConditionKnown(mod, id))
+    {
         mod.EnableWinCondition(mod.GetWinConditionName(mod.GetWinConditionIndex(id)));
+    }
 }
 
 template<class Map, class F> void HandOver(const Map& values, F&& set)
 {
     for (const auto& [key, value] : values)
+    {
         set(GetText(key), value);
+    }
 }
 
 /// Players are numbered without the empty slots.
-void HandOverPlayer(DLLSetupInterface& mod, std::uint32_t player, std::uint32_t slotIndex,
+void HandOverPlayer(DLLSetupInterface& mod, uint32_t player, uint32_t slotIndex,
                     const GameInfo::PlayerSlot& slot, bool isCampaign)
 {
     if (slot.IsHuman())
@@ -77,9 +83,13 @@ void HandOverPlayer(DLLSetupInterface& mod, std::uint32_t player, std::uint32_t 
     mod.SetPlayerArmyKeyListB(player, slot.armyKeyListB);
     mod.SetPlayerArmyKeyListA(player, slot.armyKeyListA);
     for (const GameInfo::ArmyKeyCount& entry : slot.armyKeyCounts)
+    {
         mod.AddPlayerArmyKeyCount(player, entry.key, entry.count);
+    }
     for (const GameInfo::ArmyEntry& entry : slot.armyEntries)
+    {
         mod.AddPlayerArmyEntry(player, entry.id, entry.first, entry.second, entry.amount, entry.value);
+    }
     mod.SetPlayerArmyItems(player, slot.armyItems);
 }
 
@@ -87,10 +97,14 @@ bool IsArmyValid(DLLSetupInterface& mod, const GameInfo::PlayerSlot& slot)
 {
     DLLSetupInterface::Keys counted;
     for (const GameInfo::ArmyKeyCount& entry : slot.armyKeyCounts)
+    {
         counted.push_back(entry.key);
+    }
     std::vector<std::pair<Dictionary::Key, Dictionary::Key>> pairs;
     for (const GameInfo::ArmyEntry& entry : slot.armyEntries)
+    {
         pairs.emplace_back(entry.first, entry.second);
+    }
     return mod.ValidateArmy(slot.armyParam, slot.armyKey, counted, slot.armyKeyListA, slot.armyKeyListB,
                             pairs);
 }
@@ -110,10 +124,12 @@ void GameInfo::AssignTeams()
     }
     else if (freeForAll)
     {
-        for (std::uint32_t i = 0; i < GetPlayerCount(); ++i)
+        for (uint32_t i = 0; i < GetPlayerCount(); ++i)
         {
             if (players[i].IsPlayer())
+            {
                 players[i].team = i;
+            }
         }
     }
     else
@@ -126,41 +142,53 @@ void GameInfo::AssignTeamsByRace()
 {
     DLLSetupInterface* mod = GetModSetup();
     if (!mod)
-        return;
-    std::vector<std::uint32_t> teamOfRace;
-    std::uint32_t newTeam = 0;
-    for (std::uint32_t race = 0; race < mod->GetRaceCount(); ++race)
     {
-        std::uint32_t ally = 0;
+        return;
+    }
+    std::vector<uint32_t> teamOfRace;
+    uint32_t newTeam = 0;
+    for (uint32_t race = 0; race < mod->GetRaceCount(); ++race)
+    {
+        uint32_t ally = 0;
         while (ally < race && !mod->AreRacesAllied(ally, race))
+        {
             ++ally;
+        }
         teamOfRace.push_back(ally < race ? teamOfRace[ally] : newTeam++);
     }
     for (PlayerSlot& slot : players)
     {
-        const std::uint32_t race = mod->GetRaceIndex(slot.raceName.c_str());
+        const uint32_t race = mod->GetRaceIndex(slot.raceName.c_str());
         if (slot.IsPlayer() && race < teamOfRace.size())
+        {
             slot.team = teamOfRace[race];
+        }
     }
 }
 
 void GameInfo::AssignAutoTeams()
 {
     DLLSetupInterface* mod = GetModSetup();
-    const std::uint32_t playerCount = CountPlayers();
-    const std::uint32_t teamCount = std::min(playerCount, autoTeamCount);
+    const uint32_t playerCount = CountPlayers();
+    const uint32_t teamCount = std::min(playerCount, autoTeamCount);
     if (!mod || teamCount == 0)
+    {
         return;
-    std::uint32_t team = 0, race = 0, members = 0;
+    }
+    uint32_t team = 0, race = 0, members = 0;
     for (PlayerSlot& slot : players)
     {
         if (!slot.IsPlayer())
+        {
             continue;
+        }
         slot.team = team;
         if (const char* name = mod->GetRaceName(race))
+        {
             slot.raceName = name;
+        }
         race = GetNextRace(*mod, race, true);
-        const std::uint32_t size = playerCount / teamCount + (team < playerCount % teamCount ? 1 : 0);
+        const uint32_t size = playerCount / teamCount + (team < playerCount % teamCount ? 1 : 0);
         if (++members == size)
         {
             members = 0;
@@ -172,20 +200,26 @@ void GameInfo::AssignAutoTeams()
 
 void GameInfo::CloseTeamGaps()
 {
-    constexpr std::uint32_t TeamCount = 8;
-    for (std::uint32_t team = 0; team < TeamCount; ++team)
+    constexpr uint32_t TeamCount = 8;
+    for (uint32_t team = 0; team < TeamCount; ++team)
     {
         if (HasTeam(team))
+        {
             continue;
+        }
         const auto first = std::find_if(players.begin(), players.end(),
                                         [=](const PlayerSlot& slot) { return slot.team > team; });
         if (first == players.end())
+        {
             return;
-        const std::uint32_t moved = first->team;
+        }
+        const uint32_t moved = first->team;
         for (PlayerSlot& slot : players)
         {
             if (slot.team == moved)
+            {
                 slot.team = team;
+            }
         }
     }
 }
@@ -195,14 +229,14 @@ void GameInfo::CloseTeamGaps()
 void GameInfo::SetDefaultOptions()
 {
     DLLSetupInterface* mod = GetModSetup();
-    for (std::uint32_t i = 0; mod && i < mod->GetOptionCount(); ++i)
+    for (uint32_t i = 0; mod && i < mod->GetOptionCount(); ++i)
     {
-        const std::uint32_t id = mod->GetOptionId(i);
-        SetOption(id, std::uint32_t(mod->GetOptionDefault(id)));
+        const uint32_t id = mod->GetOptionId(i);
+        SetOption(id, uint32_t(mod->GetOptionDefault(id)));
     }
 }
 
-void GameInfo::SetWinConditions(const std::vector<std::uint32_t>& list)
+void GameInfo::SetWinConditions(const std::vector<uint32_t>& list)
 {
     winConditions = list;
     ValidateWinConditions();
@@ -211,32 +245,38 @@ void GameInfo::SetWinConditions(const std::vector<std::uint32_t>& list)
 void GameInfo::ValidateWinConditions()
 {
     if (scenario.path.empty())
+    {
         dbFatalfAux("Illegal call! Win conditions can't be validated without the scenario being known.");
+    }
     DLLSetupInterface* mod = GetModSetup();
     if (!mod || !mod->ScenarioSupportsWinConditions(scenario.path.c_str()))
     {
         winConditions.clear();
         return;
     }
-    std::vector<std::uint32_t> kept;
-    for (const std::uint32_t id : winConditions)
+    std::vector<uint32_t> kept;
+    for (const uint32_t id : winConditions)
     {
         if (IsWinConditionKnown(*mod, id) && std::find(kept.begin(), kept.end(), id) == kept.end())
+        {
             kept.push_back(id);
+        }
     }
     winConditions = std::move(kept);
 }
 
 // Validation and hand-over --------------------------------------------------------------------------------
 
-bool GameInfo::ValidateWithMod(std::int32_t& reason) const
+bool GameInfo::ValidateWithMod(int32_t& reason) const
 {
     DLLSetupInterface* mod = GetModSetup();
     if (!mod)
+    {
         return false;
+    }
     for (const Option& option : options)
     {
-        if (!mod->IsOptionValueValid(option.id, std::int32_t(option.value)))
+        if (!mod->IsOptionValueValid(option.id, int32_t(option.value)))
         {
             dbTimeStampedTracefAux("GAMEINFO -- option out of range");
             reason = BadOption;
@@ -244,12 +284,16 @@ bool GameInfo::ValidateWithMod(std::int32_t& reason) const
         }
     }
     if (gameType == Campaign)
+    {
         return true;
-    for (std::uint32_t i = 0; i < GetPlayerCount(); ++i)
+    }
+    for (uint32_t i = 0; i < GetPlayerCount(); ++i)
     {
         const PlayerSlot& slot = players[i];
         if (!slot.IsPlayer())
+        {
             continue;
+        }
         if (mod->GetRaceIndex(slot.raceName.c_str()) >= mod->GetRaceCount())
         {
             dbTimeStampedTracefAux(
@@ -269,7 +313,7 @@ bool GameInfo::ValidateWithMod(std::int32_t& reason) const
     return true;
 }
 
-bool GameInfoModValidate(const GameInfo* info, std::int32_t& reason)
+bool GameInfoModValidate(const GameInfo* info, int32_t& reason)
 {
     return info && info->ValidateWithMod(reason);
 }
@@ -278,7 +322,9 @@ void GameInfo::ApplyToModSetup()
 {
     DLLSetupInterface* mod = GetModSetup();
     if (!mod || gameType == Playback || gameType == SavedGame)
+    {
         return;
+    }
 
     enum Mode
     {
@@ -292,42 +338,56 @@ void GameInfo::ApplyToModSetup()
     mod->SetAutomatch(isAutomatch);
     mod->SetNetPlaybackFlag(gameType == NetworkPlayback);
     if (gameType == NetworkPlayback)
+    {
         mod->SetNetPlaybackSecondFlag(false);
+    }
     if (const std::optional<bool> isHost = AppServices::Get().IsMatchHost())
+    {
         mod->SetIsHost(*isHost);
+    }
 
     for (const Option& option : options)
-        mod->SetOptionValue(option.id, std::int32_t(option.value));
+    {
+        mod->SetOptionValue(option.id, int32_t(option.value));
+    }
     seedInUse = gameType == Skirmish && randomSeed == -1 ? GetMinutesOfDay() : randomSeed;
     mod->SetRandomSeed(seedInUse);
     mod->SetScenarioNames(scenario.baseName.c_str(), scenario.path.c_str(), scenario.name.text.c_str());
-    const std::uint32_t operation = scenario.operationMapType;
+    const uint32_t operation = scenario.operationMapType;
     mod->SetOperationMapType(operation <= 4 ? int(operation) : 0);
     mod->SetHideCpusInPostGameStats(scenario.isHidingCpusInPostGameStats);
     mod->SetPutCpusLastInPostGameStats(scenario.isPuttingCpusLastInPostGameStats);
-    for (const std::int32_t tab : scenario.hiddenScoreTabs)
+    for (const int32_t tab : scenario.hiddenScoreTabs)
+    {
         mod->AddHiddenScoreTab(tab);
-    for (const std::int32_t column : scenario.hiddenScoreColumns)
+    }
+    for (const int32_t column : scenario.hiddenScoreColumns)
+    {
         mod->AddHiddenScoreColumn(column);
+    }
     mod->SetSessionGuid(sessionGuid.c_str());
     mod->SetStatsMatchId(statsMatchIdLow, statsMatchIdHigh);
 
-    HandOver(intValues, [=](const char* name, std::int32_t value) { mod->SetNamedInt(name, value); });
-    HandOver(uintValues, [=](const char* name, std::uint32_t value) { mod->SetNamedUInt(name, value); });
+    HandOver(intValues, [=](const char* name, int32_t value) { mod->SetNamedInt(name, value); });
+    HandOver(uintValues, [=](const char* name, uint32_t value) { mod->SetNamedUInt(name, value); });
     HandOver(floatValues, [=](const char* name, float value) { mod->SetNamedFloat(name, value); });
     HandOver(stringValues, [=](const char* name, Key value) { mod->SetNamedString(name, GetText(value)); });
-    HandOver(int64Values, [=](const char* name, std::int64_t value) { mod->SetNamedInt64(name, value); });
-    HandOver(uint64Values, [=](const char* name, std::uint64_t value) { mod->SetNamedUInt64(name, value); });
+    HandOver(int64Values, [=](const char* name, int64_t value) { mod->SetNamedInt64(name, value); });
+    HandOver(uint64Values, [=](const char* name, uint64_t value) { mod->SetNamedUInt64(name, value); });
 
     mod->SetSavedGame(scenario.kind == ScenarioDesc::SavedGame);
     mod->SetNumPlayers(CountPlayers());
     mod->SetSlotCount(GetPlayerCount());
-    std::uint32_t player = 0;
-    for (std::uint32_t i = 0; i < GetPlayerCount(); ++i)
+    uint32_t player = 0;
+    for (uint32_t i = 0; i < GetPlayerCount(); ++i)
     {
         if (players[i].IsPlayer())
+        {
             HandOverPlayer(*mod, player++, i, players[i], gameType == Campaign);
+        }
     }
-    for (const std::uint32_t condition : winConditions)
+    for (const uint32_t condition : winConditions)
+    {
         ActivateWinCondition(*mod, condition);
+    }
 }

@@ -8,15 +8,15 @@
 
 namespace
 {
-constexpr std::uint32_t Base = dbChannel("BASE"), BaseVersion = 11;
-constexpr std::uint32_t Slot = dbChannel("GPLY"), SlotVersion = 2;
-constexpr std::uint32_t SlotInfo = dbChannel("INFO"), SlotInfoVersion = 6;
-constexpr std::uint32_t SlotItems = dbChannel("FLDR"), SlotItemsVersion = 1;
+constexpr uint32_t Base = dbChannel("BASE"), BaseVersion = 11;
+constexpr uint32_t Slot = dbChannel("GPLY"), SlotVersion = 2;
+constexpr uint32_t SlotInfo = dbChannel("INFO"), SlotInfoVersion = 6;
+constexpr uint32_t SlotItems = dbChannel("FLDR"), SlotItemsVersion = 1;
 
-constexpr std::size_t MaxKeyName = 256;   // with the ending zero
-constexpr std::size_t MaxPlayerName = 64; //
-constexpr std::size_t SmallestText = 4;   // bytes: its length
-constexpr std::uint32_t MaxOptions = 4096;
+constexpr size_t MaxKeyName = 256;   // with the ending zero
+constexpr size_t MaxPlayerName = 64; //
+constexpr size_t SmallestText = 4;   // bytes: its length
+constexpr uint32_t MaxOptions = 4096;
 
 using Key = Dictionary::Key;
 
@@ -34,21 +34,25 @@ Key ReadKey(Chunky& in)
 
 void WriteKeys(Chunky& out, const std::vector<Key>& keys)
 {
-    out.WriteU32(std::uint32_t(keys.size()));
+    out.WriteU32(uint32_t(keys.size()));
     for (const Key key : keys)
+    {
         WriteKey(out, key);
+    }
 }
 
 void ReadKeys(Chunky& in, std::vector<Key>& keys)
 {
     keys.resize(in.ReadCount(SmallestText));
     for (Key& key : keys)
+    {
         key = ReadKey(in);
+    }
 }
 
 template<class T, class F> void WriteMap(Chunky& out, const std::map<Key, T>& values, F&& writeValue)
 {
-    out.WriteU32(std::uint32_t(values.size()));
+    out.WriteU32(uint32_t(values.size()));
     for (const auto& [key, value] : values)
     {
         WriteKey(out, key);
@@ -59,7 +63,7 @@ template<class T, class F> void WriteMap(Chunky& out, const std::map<Key, T>& va
 template<class T, class F> void ReadMap(Chunky& in, std::map<Key, T>& values, F&& readValue)
 {
     values.clear();
-    for (std::uint32_t count = in.ReadCount(SmallestText + 4); count > 0; --count)
+    for (uint32_t count = in.ReadCount(SmallestText + 4); count > 0; --count)
     {
         const Key key = ReadKey(in);
         values[key] = readValue();
@@ -69,7 +73,7 @@ template<class T, class F> void ReadMap(Chunky& in, std::map<Key, T>& values, F&
 void WriteSlotInfo(Chunky& out, const GameInfo::PlayerSlot& slot)
 {
     out.WriteString(slot.name);
-    out.WriteU32(slot.type == GameInfo::Closed ? std::uint32_t(GameInfo::Open) : slot.type);
+    out.WriteU32(slot.type == GameInfo::Closed ? uint32_t(GameInfo::Open) : slot.type);
     out.WriteU32(slot.team);
     out.WriteString(slot.raceName);
     out.WriteU32(slot.simPlayerId);
@@ -77,7 +81,7 @@ void WriteSlotInfo(Chunky& out, const GameInfo::PlayerSlot& slot)
     out.WriteBool(slot.ready);
     out.WriteU32(slot.armyParam);
     WriteKey(out, slot.armyKey);
-    out.WriteU32(std::uint32_t(slot.armyKeyCounts.size()));
+    out.WriteU32(uint32_t(slot.armyKeyCounts.size()));
     for (const GameInfo::ArmyKeyCount& entry : slot.armyKeyCounts)
     {
         WriteKey(out, entry.key);
@@ -85,7 +89,7 @@ void WriteSlotInfo(Chunky& out, const GameInfo::PlayerSlot& slot)
     }
     WriteKeys(out, slot.armyKeyListA);
     WriteKeys(out, slot.armyKeyListB);
-    out.WriteU32(std::uint32_t(slot.armyEntries.size()));
+    out.WriteU32(uint32_t(slot.armyEntries.size()));
     for (const GameInfo::ArmyEntry& entry : slot.armyEntries)
     {
         out.WriteU64(entry.id);
@@ -96,7 +100,7 @@ void WriteSlotInfo(Chunky& out, const GameInfo::PlayerSlot& slot)
     }
 }
 
-void ReadSlotInfo(Chunky& in, std::uint32_t version, GameInfo::PlayerSlot& slot)
+void ReadSlotInfo(Chunky& in, uint32_t version, GameInfo::PlayerSlot& slot)
 {
     char16_t name[MaxPlayerName];
     in.ReadString(name, MaxPlayerName);
@@ -106,11 +110,17 @@ void ReadSlotInfo(Chunky& in, std::uint32_t version, GameInfo::PlayerSlot& slot)
     in.ReadString(slot.raceName);
     slot.simPlayerId = in.ReadU32();
     if (version >= 2)
+    {
         slot.aiDifficulty = in.ReadU32();
+    }
     if (version >= 3)
+    {
         slot.ready = in.ReadBool();
+    }
     if (version < 4)
+    {
         return;
+    }
     slot.armyParam = in.ReadU32();
     slot.armyKey = ReadKey(in);
     slot.armyKeyCounts.resize(in.ReadCount(SmallestText));
@@ -118,7 +128,9 @@ void ReadSlotInfo(Chunky& in, std::uint32_t version, GameInfo::PlayerSlot& slot)
     {
         entry.key = ReadKey(in);
         if (version >= 5)
+        {
             entry.count = in.ReadU16();
+        }
     }
     ReadKeys(in, slot.armyKeyListA);
     ReadKeys(in, slot.armyKeyListB);
@@ -136,7 +148,7 @@ void ReadSlotInfo(Chunky& in, std::uint32_t version, GameInfo::PlayerSlot& slot)
 void ReadSlot(Chunky& in, GameInfo::PlayerSlot& slot)
 {
     in.ReadFolderChunk(Slot, SlotVersion);
-    const std::uint32_t version = in.ReadDataChunk(SlotInfo, SlotInfoVersion).GetVersion();
+    const uint32_t version = in.ReadDataChunk(SlotInfo, SlotInfoVersion).GetVersion();
     ReadSlotInfo(in, version, slot);
     in.PopChunk();
     if (version >= 6)
@@ -164,21 +176,23 @@ void GameInfo::WriteChunk(Chunky& out) const
     out.WriteBool(leaveWithoutSurrender);
     out.WriteString(matchName);
     out.WriteI32(campaignDifficulty);
-    out.WriteU32(std::uint32_t(winConditions.size()));
-    for (const std::uint32_t condition : winConditions)
+    out.WriteU32(uint32_t(winConditions.size()));
+    for (const uint32_t condition : winConditions)
+    {
         out.WriteU32(condition);
+    }
     out.WriteI32(SyncLevel);
     out.WriteBool(autoTeams);
     out.WriteU32(autoTeamCount);
     out.WriteBool(freeForAll);
     out.WriteBool(teamsByRace);
     out.WriteI32(atmospherePreset);
-    WriteMap(out, intValues, [&](std::int32_t value) { out.WriteI32(value); });
-    WriteMap(out, uintValues, [&](std::uint32_t value) { out.WriteU32(value); });
+    WriteMap(out, intValues, [&](int32_t value) { out.WriteI32(value); });
+    WriteMap(out, uintValues, [&](uint32_t value) { out.WriteU32(value); });
     WriteMap(out, floatValues, [&](float value) { out.WriteF32(value); });
     WriteMap(out, stringValues, [&](Key value) { WriteKey(out, value); });
-    WriteMap(out, int64Values, [&](std::int64_t value) { out.WriteU64(std::uint64_t(value)); });
-    WriteMap(out, uint64Values, [&](std::uint64_t value) { out.WriteU64(value); });
+    WriteMap(out, int64Values, [&](int64_t value) { out.WriteU64(uint64_t(value)); });
+    WriteMap(out, uint64Values, [&](uint64_t value) { out.WriteU64(value); });
     out.WriteBool(isAutomatch);
     out.PopChunk();
 
@@ -195,22 +209,26 @@ void GameInfo::WriteChunk(Chunky& out) const
     }
 }
 
-void GameInfo::ReadBase(Chunky& in, std::uint32_t& playerCount)
+void GameInfo::ReadBase(Chunky& in, uint32_t& playerCount)
 {
-    const std::uint32_t version = in.ReadDataChunk(Base, BaseVersion).GetVersion();
+    const uint32_t version = in.ReadDataChunk(Base, BaseVersion).GetVersion();
     gameType = in.ReadU32();
     playerCount = in.ReadU32();
     randomSeed = in.ReadI32();
-    std::uint32_t optionCount = in.ReadCount(8);
+    uint32_t optionCount = in.ReadCount(8);
     if (playerCount > MaxPlayers || optionCount > MaxOptions)
+    {
         throw Chunky::Exception("match setup with impossible counts", Chunky::Exception::BadData);
+    }
     for (; optionCount > 0; --optionCount)
     {
-        const std::uint32_t value = in.ReadU32();
+        const uint32_t value = in.ReadU32();
         SetOption(in.ReadU32(), value);
     }
     if (version >= 2)
+    {
         leaveWithoutSurrender = in.ReadBool();
+    }
     if (version >= 3)
     {
         std::u16string name;
@@ -221,11 +239,15 @@ void GameInfo::ReadBase(Chunky& in, std::uint32_t& playerCount)
     if (version >= 4)
     {
         winConditions.resize(in.ReadCount(4));
-        for (std::uint32_t& condition : winConditions)
+        for (uint32_t& condition : winConditions)
+        {
             condition = in.ReadU32();
+        }
     }
     if (version >= 5)
+    {
         SyncLevel = in.ReadI32();
+    }
     if (version >= 6)
     {
         autoTeams = in.ReadBool();
@@ -234,20 +256,26 @@ void GameInfo::ReadBase(Chunky& in, std::uint32_t& playerCount)
         teamsByRace = in.ReadBool();
     }
     if (version == 7)
+    {
         in.ReadU8(); // a field of that version alone
+    }
     if (version >= 9)
+    {
         atmospherePreset = in.ReadI32();
+    }
     if (version >= 10)
     {
         ReadMap(in, intValues, [&] { return in.ReadI32(); });
         ReadMap(in, uintValues, [&] { return in.ReadU32(); });
         ReadMap(in, floatValues, [&] { return in.ReadF32(); });
         ReadMap(in, stringValues, [&] { return ReadKey(in); });
-        ReadMap(in, int64Values, [&] { return std::int64_t(in.ReadU64()); });
+        ReadMap(in, int64Values, [&] { return int64_t(in.ReadU64()); });
         ReadMap(in, uint64Values, [&] { return in.ReadU64(); });
     }
     if (version >= 11)
+    {
         isAutomatch = in.ReadBool();
+    }
     in.PopChunk();
 }
 
@@ -258,11 +286,13 @@ void GameInfo::LoadFromSaveGame(Chunky& in)
     {
         GameInfo loaded = *this; // a damaged stream must not leave half a record
         loaded.sessionGuid = MakeSessionGuid();
-        std::uint32_t playerCount = 0;
+        uint32_t playerCount = 0;
         loaded.ReadBase(in, playerCount);
         loaded.SetPlayerCount(playerCount);
         for (PlayerSlot& slot : loaded.players)
+        {
             ReadSlot(in, slot);
+        }
         loaded.SetStringValue("GameVersion", AppServices::Get().GetBuildNumber());
         *this = std::move(loaded);
     }

@@ -5,7 +5,7 @@
 /// How the last match ended.
 struct MatchEnd
 {
-    enum Reason : std::uint32_t
+    enum Reason : uint32_t
     {
         NotStarted = 0,
         InProgress = 1,
@@ -22,16 +22,16 @@ struct MatchEnd
     };
 
     /// What a campaign goes on with in the same world after a victory.
-    enum FollowUp : std::uint32_t
+    enum FollowUp : uint32_t
     {
         NoFollowUp = 0,
         NextMission = 1,
         LaterMission = 2
     };
 
-    std::uint32_t reason = NotStarted;
+    uint32_t reason = NotStarted;
     bool won = false;
-    std::uint32_t followUp = NoFollowUp;
+    uint32_t followUp = NoFollowUp;
     int followUpMission = -1;    // index in the campaign
     bool showNextSandmap = true; // the campaign map moves on to the next mission
 };

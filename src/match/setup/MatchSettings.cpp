@@ -12,9 +12,9 @@ public:
     explicit SettingsWords(std::string_view text)
     {
         constexpr std::string_view blanks = " \t\n\v\f\r";
-        for (std::size_t at = text.find_first_not_of(blanks); at != text.npos;)
+        for (size_t at = text.find_first_not_of(blanks); at != text.npos;)
         {
-            const std::size_t end = text.find_first_of(blanks, at);
+            const size_t end = text.find_first_of(blanks, at);
             mWords.push_back(text.substr(at, end - at));
             at = text.find_first_not_of(blanks, end);
         }
@@ -38,9 +38,9 @@ public:
         Read(option.value);
     }
 
-    template<class T> void ReadList(std::vector<T>& list, std::size_t wordsEach)
+    template<class T> void ReadList(std::vector<T>& list, size_t wordsEach)
     {
-        std::uint32_t count = 0;
+        uint32_t count = 0;
         Read(count);
         mIsDamaged = mIsDamaged || count > (mWords.size() - mNext) / wordsEach;
         list.assign(mIsDamaged ? 0 : count, T());
@@ -52,7 +52,7 @@ public:
 
 private:
     std::vector<std::string_view> mWords;
-    std::size_t mNext = 0;
+    size_t mNext = 0;
     bool mIsDamaged = false;
 };
 }
@@ -85,7 +85,7 @@ std::string MatchSettings::ToString() const
 bool MatchSettings::FromString(std::string_view text)
 {
     MatchSettings read = *this;
-    std::uint32_t flag = isDebug;
+    uint32_t flag = isDebug;
     SettingsWords words(text);
     words.Read(read.winCondition);
     words.Read(read.atmosphere);
@@ -104,7 +104,7 @@ bool MatchSettings::FromString(std::string_view text)
     return true;
 }
 
-bool MatchSettings::SetOption(std::uint32_t key, std::int32_t value)
+bool MatchSettings::SetOption(uint32_t key, int32_t value)
 {
     const auto found = std::ranges::find(options, key, &Option::key);
     if (found == options.end())
@@ -115,7 +115,7 @@ bool MatchSettings::SetOption(std::uint32_t key, std::int32_t value)
     return true;
 }
 
-std::int32_t MatchSettings::GetOption(std::uint32_t key) const
+int32_t MatchSettings::GetOption(uint32_t key) const
 {
     const auto found = std::ranges::find(options, key, &Option::key);
     return found == options.end() ? 0 : found->value;

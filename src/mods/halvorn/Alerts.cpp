@@ -36,7 +36,9 @@ constexpr struct
 void Alerts::LoadSounds()
 {
     for (const auto& report : Reports)
+    {
         tonekit::precache(report.sound);
+    }
 }
 
 void Alerts::Clear()
@@ -48,12 +50,16 @@ void Alerts::Clear()
 void Alerts::Update(World& world, const Player& player, Banners& banners, float seconds)
 {
     for (Mark& mark : mMarks)
+    {
         mark.age += seconds;
+    }
     std::erase_if(mMarks, [](const Mark& mark) { return mark.age >= MarkSeconds; });
     mSecondsOfPeace += seconds;
     HearFight(seconds);
     if (mHasLooked && world.GetCurrentFrame() == mFrame)
+    {
         return;
+    }
     mFrame = world.GetCurrentFrame();
     WatchForces(player, banners);
     WatchPoints(world, player, banners);
@@ -76,19 +82,27 @@ void Alerts::WatchForces(const Player& player, Banners& banners)
     mOldHealths.swap(mHealths);
     mHealths.clear();
     for (const Entity* entity : player.GetEntities())
+    {
         mHealths.emplace_back(entity->GetID(), entity->GetHealth());
+    }
     std::sort(mHealths.begin(), mHealths.end());
 
     auto old = mOldHealths.begin();
     for (const auto& [id, health] : mHealths)
     {
         while (old != mOldHealths.end() && old->first < id)
+        {
             ++old;
+        }
         const bool isHit = old != mOldHealths.end() && old->first == id && health < old->second;
         if (!isHit)
+        {
             continue;
+        }
         if (mSecondsOfPeace > PeaceSeconds)
+        {
             Report(Attacked, World::Current()->FindEntity(id)->GetPosition(), banners);
+        }
         mSecondsOfPeace = 0;
     }
 }
@@ -99,18 +113,28 @@ void Alerts::WatchPoints(World& world, const Player& player, Banners& banners)
     for (const Entity* entity : world.GetEntities())
     {
         if (!CaptureExt::Find(*entity))
+        {
             continue;
+        }
         const std::pair now(entity->GetID(), entity->GetOwner() ? entity->GetOwner()->GetID() : 0);
         if (count == mOwners.size())
+        {
             mOwners.push_back(now);
+        }
         const std::pair before = std::exchange(mOwners[count++], now);
         if (!mHasLooked || before.first != now.first || before.second == now.second)
+        {
             continue;
+        }
         if (now.second == player.GetID())
+        {
             Report(PointTaken, entity->GetPosition(), banners);
+        }
         else if (before.second == player.GetID() &&
                  (!entity->GetOwner() || world.AreEnemies(&player, entity->GetOwner())))
+        {
             Report(PointLost, entity->GetPosition(), banners);
+        }
     }
 }
 
@@ -119,17 +143,23 @@ void Alerts::WatchSquads(const Player& player, Banners& banners)
     for (const Squad* squad : player.GetSquads())
     {
         if (squad->GetID() <= mNewestSquad || squad->Empty())
+        {
             continue;
+        }
         mNewestSquad = squad->GetID();
         if (mHasLooked)
+        {
             Report(SquadArrived, squad->GetEntities().front()->GetPosition(), banners);
+        }
     }
 }
 
 void Alerts::Report(Kind kind, const Math::Vector3f& place, Banners& banners)
 {
     if (SystemConfig::GetSetting("SquadEventCues") == 0)
+    {
         return;
+    }
     const auto& report = Reports[kind];
     mMarks.push_back({place, report.colour, 0});
     mLatest = place;

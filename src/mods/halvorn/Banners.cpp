@@ -10,7 +10,9 @@ void Banners::Show(std::u16string_view text)
         return line.text == text && line.seconds <= 0;
     });
     if (!isShown && !text.empty())
+    {
         mLines.push_back({std::u16string(text), 0});
+    }
 }
 
 void Banners::Hide(std::u16string_view text)
@@ -22,21 +24,27 @@ void Banners::ShowNotice(std::u16string_view text)
 {
     std::erase_if(mLines, [&](const Line& line) { return line.text == text && line.seconds > 0; });
     if (!text.empty())
+    {
         mLines.push_back({std::u16string(text), NoticeSeconds});
+    }
 }
 
 void Banners::Update(float seconds)
 {
     std::erase_if(mLines, [=](const Line& line) { return line.seconds > 0 && line.seconds <= seconds; });
     for (Line& line : mLines)
+    {
         line.seconds = std::max(0.0f, line.seconds - seconds);
+    }
 }
 
 std::u16string Banners::GetText() const
 {
     std::u16string text;
     for (const Line& line : mLines)
+    {
         text += (text.empty() ? u"" : u"\n") + line.text;
+    }
     return text;
 }
 }

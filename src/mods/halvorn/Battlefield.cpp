@@ -31,7 +31,9 @@ Math::Vector3f GetSeenPlace(const Entity& entity)
 {
     Math::Matrix43f shown = entity.GetTransform();
     if (const EntityAnimator* animator = entity.GetAnimator())
+    {
         animator->GetTransform(shown);
+    }
     return shown.row[3];
 }
 
@@ -97,11 +99,15 @@ void Battlefield::Update(float seconds)
 {
     constexpr float pause = 0.1f; // seconds between two picks under the cursor
     for (OrderMark& mark : mOrderMarks)
+    {
         mark.age += seconds;
+    }
     std::erase_if(mOrderMarks, [](const OrderMark& mark) { return mark.age >= OrderMarkSeconds; });
     mSecondsToPoint -= seconds;
     if (mSecondsToPoint > 0)
+    {
         return;
+    }
     mSecondsToPoint = pause;
     PointAt(mIsPointedAt && !mIsDrawing && mHud.IsVisible() ? Pick(mEnd.x, mEnd.y) : nullptr);
 }
@@ -112,32 +118,46 @@ void Battlefield::PointAt(const Entity* entity)
     const Entity* before = World::Current() ? World::Current()->FindEntity(mPointedAt) : nullptr;
     mPointedAt = entity ? entity->GetID() : 0;
     if (before == entity)
+    {
         return;
+    }
     if (before && before->GetAppearance())
+    {
         before->GetAppearance()->ShowHighlight(false);
+    }
     if (entity && entity->GetAppearance() && entity->GetOwner() && entity->GetMaxHealth() > 0)
+    {
         entity->GetAppearance()->ShowHighlight(true);
+    }
 }
 
 void Battlefield::LookAt(const Math::Vector3f& place, bool atOnce)
 {
     if (!mCamera)
+    {
         return;
+    }
     Math::Vector3f target = place;
     mContext.camera->GetFocus(target, false);
     if (atOnce)
+    {
         mCamera->SnapToTarget();
+    }
 }
 
 void Battlefield::SaveView(Chunky& out) const
 {
     if (!mCamera)
+    {
         return;
+    }
     const Math::Vector3f target = mCamera->GetTargetPosition();
     out.WriteDataChunk(ViewChunk, 1);
     for (const float value :
          {target.x, target.y, target.z, mCamera->GetOrbit(), mCamera->GetDeclination(), mCamera->GetZoom()})
+    {
         out.WriteF32(value);
+    }
     out.PopChunk();
 }
 
@@ -145,21 +165,29 @@ void Battlefield::LoadView(Chunky& in)
 {
     mLoadedView.reset();
     if (!in.ScanNextChunk(Chunky::DataChunk, ViewChunk))
+    {
         return;
+    }
     in.ReadDataChunk(ViewChunk, 1);
     float values[6];
     for (float& value : values)
+    {
         value = in.ReadF32();
+    }
     in.PopChunk();
     if (std::ranges::all_of(values, [](float value) { return std::isfinite(value); }))
+    {
         mLoadedView = {{values[0], values[1], values[2]}, values[3], values[4], values[5]};
+    }
 }
 
 bool Battlefield::ReturnToLoadedView()
 {
     const std::optional<View> view = std::exchange(mLoadedView, std::nullopt);
     if (!view || !mCamera)
+    {
         return false;
+    }
     mCamera->SetOrbit(view->orbit);
     mCamera->SetDeclination(view->declination);
     mCamera->SetZoom(view->zoom);
@@ -197,7 +225,9 @@ bool Battlefield::OnKey(const Plat::InputEvent& event)
 {
     const bool isTaken = mCamera && mCamera->HandleKey(event);
     if (isTaken)
+    {
         HoldPointer();
+    }
     return isTaken;
 }
 
@@ -222,7 +252,9 @@ bool Battlefield::OnMouse(const Plat::InputEvent& event)
         return true;
     }
     if (IsMouseSteering() && !mIsDrawing)
+    {
         return true; // a click would hit something the player didn't aim at
+    }
     mEnd = {event.x, event.y};
     mIsPointedAt = true;
     const bool isPressed = event.type == Plat::InputEvent::Press,
@@ -230,7 +262,9 @@ bool Battlefield::OnMouse(const Plat::InputEvent& event)
     if (!mHud.IsVisible()) // a cinematic may show another place than the player's camera
     {
         if (isReleased && std::exchange(mIsDrawing, false))
+        {
             mWidget->ReleaseMouseLock();
+        }
         return false;
     }
     if (event.key == Plat::Key_MouseLeft && isPressed)
@@ -247,7 +281,9 @@ bool Battlefield::OnMouse(const Plat::InputEvent& event)
     if (event.key == Plat::Key_MouseRight && isPressed)
     {
         if (!mHud.CancelAttackMove())
+        {
             Order(event);
+        }
         return true;
     }
     return false;
@@ -263,9 +299,13 @@ void Battlefield::PressLeft(const Plat::InputEvent& event)
         mWidget->RequestMouseLock();
     }
     else if (Entity* target = Pick(event.x, event.y); target && mHud.IsEnemy(*target))
+    {
         Order(event);
+    }
     else if (mContext.hitTest && mContext.hitTest->PickGround(event.x, event.y, place))
+    {
         mHud.AttackMove({place.x, place.z}, Hud::IsShiftHeld(event));
+    }
 }
 
 MathPrim::Rect2f Battlefield::GetDrawn() const
@@ -277,12 +317,16 @@ MathPrim::Rect2f Battlefield::GetDrawn() const
 void Battlefield::SelectDrawn(const Plat::InputEvent& event)
 {
     if (!mContext.hitTest)
+    {
         return;
+    }
     const bool add = Hud::IsShiftHeld(event);
     const MathPrim::Rect2f rect = GetDrawn();
     EntityGroupTemp entities;
     if (std::max(rect.xmax - rect.xmin, rect.ymax - rect.ymin) >= SmallestFrame)
+    {
         mContext.hitTest->PickRect(rect, entities);
+    }
     else if (Entity* entity = Pick(mEnd.x, mEnd.y))
     {
         if (event.clicks > 1 || SystemConfig::GetSetting("SquadControl") == 1)
@@ -310,7 +354,9 @@ void Battlefield::Order(const Plat::InputEvent& event)
 {
     Math::Vector3f place;
     if (mContext.hitTest && mContext.hitTest->PickGround(event.x, event.y, place))
+    {
         mHud.OrderTo({place.x, place.z}, Pick(event.x, event.y), Hud::IsShiftHeld(event));
+    }
 }
 
 // Picture ---------------------------------------------------------------------------------------------------
@@ -318,15 +364,21 @@ void Battlefield::Order(const Plat::InputEvent& event)
 void Battlefield::Draw(RenderProxy& proxy)
 {
     if (mCamera && !UI::ScreenManager::i()->IsCovered(Hud::ScreenName))
+    {
         mCamera->UpdateKeyScroll();
+    }
     DrawWorld(proxy);
     if (!mHud.IsVisible())
+    {
         return;
+    }
     proxy.PushProjection(1); // fractions of the window, whatever the screen's shape
     DrawCaptureBars(proxy);
     DrawHealthBars(proxy);
     if (mIsDrawing)
+    {
         DrawFrame(proxy);
+    }
     proxy.PopProjection();
 }
 
@@ -335,13 +387,17 @@ void Battlefield::DrawWorld(RenderProxy& proxy)
 {
     SimVisInterface* world = mContext.ui ? mContext.ui->GetSimVis() : nullptr;
     if (!world)
+    {
         return;
+    }
     if (mHud.IsVisible() && World::Current())
     {
         MarkSupplyPoints(*world);
         MarkSelection(*world);
         if (SystemConfig::GetSetting("ShowPaths") == 1)
+        {
             MarkPaths(*world);
+        }
     }
     const float scale = UI::ScreenManager::i()->GetAspectConversion();
     proxy.PopBlendMode();
@@ -357,7 +413,9 @@ void Battlefield::DrawWorld(RenderProxy& proxy)
 bool Battlefield::Project(const Math::Vector3f& place, Math::Vector2f& point) const
 {
     if (!mCamera)
+    {
         return false;
+    }
     Math::Vector3f seen;
     mCamera->GetWorldCamera()->WorldToNdc(place, seen);
     point = {(seen.x + 1) / 2, (1 - seen.y) / 2};
@@ -370,13 +428,17 @@ void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
     for (const Entity* entity : World::Current()->GetEntities())
     {
         if (!CaptureExt::Find(*entity) || !mHud.GetSight().KnowsPlace(Flat::Of(entity->GetPosition())))
+        {
             continue;
+        }
         constexpr float margin = 10; // the ground may rise and fall along the ring
         const float radius = entity->GetBlueprint()->QueryBag<CaptureBag>().radius;
         const MathPrim::Spheref around{entity->GetPosition(), radius + margin};
         if (!mCamera || mCamera->GetWorldCamera()->frustum.IntersectsSphere(around))
+        {
             MarkRing(view, entity->GetPosition(), radius,
                      mHud.GetSideColour(mHud.GetSight().FindPointOwner(*entity)) & 0xA0FFFFFF);
+        }
     }
 }
 
@@ -385,11 +447,17 @@ void Battlefield::MarkSelection(SimVisInterface& view) const
     constexpr MathPrim::PackedColour chosen = 0xC0A8F070, enemy = 0xD0FF5040;
     const auto getRadius = [](const Entity& entity) { return entity.GetRadius() * 1.25f + 0.05f; };
     for (const Entity* entity : mHud.GetSelectedEntities())
+    {
         MarkRing(view, GetSeenPlace(*entity), getRadius(*entity), chosen);
+    }
     if (const Entity* entity = GetPointedAt(); entity && mHud.IsEnemy(*entity))
+    {
         MarkRing(view, GetSeenPlace(*entity), getRadius(*entity), enemy);
+    }
     for (const OrderMark& mark : mOrderMarks)
+    {
         MarkRing(view, mark.place, 2.2f * (1 - mark.age / OrderMarkSeconds) + 0.2f, mark.colour);
+    }
 }
 
 /// Where the selected squads were sent, as far as the player can know, and where a building sends its new
@@ -407,7 +475,9 @@ void Battlefield::MarkPaths(SimVisInterface& view) const
         }
         Squad* squad = entity->GetSquad();
         if (!squad || !squad->GetController() || squad->GetEntities().front() != entity)
+        {
             continue;
+        }
         Math::Vector2f from = Flat::Of(GetSeenPlace(*entity));
         for (const ::Order& order : squad->GetController()->GetOrders().GetAll())
         {
@@ -416,7 +486,9 @@ void Battlefield::MarkPaths(SimVisInterface& view) const
             {
                 const Entity* target = World::Current()->FindEntity(order.target);
                 if (!target || !mHud.GetSight().Knows(*target))
+                {
                     break;
+                }
                 to = Flat::Of(target->GetPosition());
             }
             MarkDashes(view, std::exchange(from, to), to,
@@ -430,17 +502,23 @@ void Battlefield::DrawCaptureBars(RenderProxy& proxy) const
 {
     World* world = World::Current();
     if (!world)
+    {
         return;
+    }
     for (const Entity* entity : world->GetEntities())
     {
         const CaptureExt* capture = CaptureExt::Find(*entity);
         if (!capture)
+        {
             continue;
+        }
         const Player* capturer = world->GetPlayerManager().GetPlayerFromID(capture->GetCapturer());
         const Math::Vector3f place = entity->GetPosition();
         if (capturer && capture->GetProgress() > 0 && mHud.GetSight().SeesPlace(Flat::Of(place)))
+        {
             DrawBar(proxy, place + Math::Vector3f{0, GetHeight(*entity), 0}, 0.09f, capture->GetProgress(),
                     mHud.GetSideColour(capturer));
+        }
     }
 }
 
@@ -448,7 +526,9 @@ void Battlefield::DrawCaptureBars(RenderProxy& proxy) const
 void Battlefield::DrawHealthBars(RenderProxy& proxy) const
 {
     if (!World::Current())
+    {
         return;
+    }
     const std::vector<Entity*> selected = mHud.GetSelectedEntities();
     for (const Entity* entity : World::Current()->GetEntities())
     {
@@ -456,14 +536,18 @@ void Battlefield::DrawHealthBars(RenderProxy& proxy) const
         const bool isWanted =
             isHurt || entity->GetID() == mPointedAt || std::ranges::count(selected, entity) > 0;
         if (isWanted && entity->IsAlive() && IsInView(entity->GetPosition()) && mHud.GetSight().Sees(*entity))
+        {
             DrawHealth(proxy, *entity);
+        }
     }
 }
 
 void Battlefield::DrawHealth(RenderProxy& proxy, const Entity& entity) const
 {
     if (entity.GetMaxHealth() <= 0)
+    {
         return;
+    }
     DrawBar(proxy, GetSeenPlace(entity) + Math::Vector3f{0, GetHeight(entity), 0},
             0.018f + 0.016f * entity.GetRadius(), entity.GetHealth() / entity.GetMaxHealth(),
             mHud.GetSideColour(entity.GetOwner()));
@@ -476,7 +560,9 @@ void Battlefield::DrawBar(RenderProxy& proxy, const Math::Vector3f& place, float
     constexpr float height = 0.005f, gap = 0.01f;
     Math::Vector2f middle;
     if (!Project(place, middle))
+    {
         return;
+    }
     const float width = length / Plat::Window::GetAspectRatio();
     const float left = middle.x - width / 2, top = middle.y - gap - height;
     const auto draw = [&](float share, MathPrim::PackedColour fill) {
@@ -503,6 +589,8 @@ void Battlefield::DrawFrame(RenderProxy& proxy) const
     proxy.DrawTriangle(nullptr, at(0, area), at(1, area), at(2, area), 0);
     proxy.DrawTriangle(nullptr, at(0, area), at(2, area), at(3, area), 0);
     for (int i = 0; i < 4; ++i)
+    {
         proxy.DrawLine(nullptr, at(i, line), at(i + 1, line));
+    }
 }
 }

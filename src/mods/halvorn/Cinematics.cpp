@@ -18,11 +18,17 @@ float GetNumber(const NIS::Command& command, const char* name, float missing)
     for (const NIS::CommandProperty& property : command.properties)
     {
         if (property.name != name)
+        {
             continue;
+        }
         if (const float* number = std::any_cast<float>(&property.value))
+        {
             return *number;
+        }
         if (const int32_t* number = std::any_cast<int32_t>(&property.value))
+        {
             return float(*number);
+        }
     }
     return missing;
 }
@@ -36,7 +42,9 @@ void Execute(Entity& entity, const NIS::Command& command)
         break;
     case StateCommand:
         if (EntityAnimator* animator = entity.GetAnimator())
+        {
             animator->SetState(dca::GetKey(command.primaryName), dca::GetKey(command.secondaryName), 0);
+        }
         break;
     case DamageCommand:
         entity.Damage(GetNumber(command, "amount", 0), nullptr);
@@ -57,14 +65,20 @@ Entity* StayingActors::CreateEntity(const RemainEntity& actor, const Math::Matri
     EntityFactory* factory = GetEngine() ? GetEngine()->GetEntityFactory() : nullptr;
     PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(actor.ebpName);
     if (!factory || !group || group->GetKind() != EntityGroupKind || !group->IsUsable())
+    {
         return nullptr;
+    }
     constexpr int groundAlone = 3;
     Math::Matrix43f grounded = place; // an actor's own height need not be that of the ground
     if (const CollisionSystem* ground = World::Current()->GetCollisionSystem())
+    {
         grounded.row[3].y = ground->QueryTerrainHeight(place.row[3].x, place.row[3].z, groundAlone);
+    }
     Entity* entity = factory->Create(group, grounded, 0);
     if (!entity)
+    {
         return nullptr;
+    }
     if (actor.animator && entity->GetActor())
     {
         // It may have been stopped in the middle of its part; an entity begins at rest.
@@ -75,7 +89,9 @@ Entity* StayingActors::CreateEntity(const RemainEntity& actor, const Math::Matri
         entity->GetActor()->SetAnimator(actor.animator);
     }
     if (actor.owner)
+    {
         actor.owner->AddEntity(entity);
+    }
     return entity;
 }
 
@@ -88,9 +104,13 @@ Squad* StayingActors::CreateSquad(PropertyBagGroup* group)
 bool StayingActors::SettleSquad(Squad* squad)
 {
     if (squad && !squad->Empty())
+    {
         return true;
+    }
     if (squad && GetEngine() && GetEngine()->GetSquadFactory())
+    {
         GetEngine()->GetSquadFactory()->Destroy(squad);
+    }
     return false;
 }
 
@@ -99,14 +119,18 @@ void CinematicCommands::TriggerEntity(uint32_t id, const NIS::CommandList& comma
     for (const NIS::Command& command : commands)
     {
         if (Entity* entity = World::Current() ? World::Current()->FindEntity(id) : nullptr)
+        {
             Execute(*entity, command);
+        }
     }
 }
 
 void CinematicCommands::TriggerAt(const Math::Matrix43f& place, const NIS::CommandList& commands)
 {
     if (!World::Current())
+    {
         return;
+    }
     for (const NIS::Command& command : commands)
     {
         const float radius = GetNumber(command, "radius", 5);
@@ -114,7 +138,9 @@ void CinematicCommands::TriggerAt(const Math::Matrix43f& place, const NIS::Comma
         for (Entity* entity : entities)
         {
             if (Flat::Distance(Flat::Of(entity->GetPosition()), Flat::Of(place.row[3])) <= radius)
+            {
                 Execute(*entity, command);
+            }
         }
     }
 }

@@ -106,7 +106,9 @@ Squad* TakeNearest(std::vector<Squad*>& squads, Flat::Vec place)
     };
     std::ranges::stable_sort(squads, {}, getDistance);
     if (squads.empty() || getDistance(squads.front()) == FLT_MAX)
+    {
         return nullptr;
+    }
     Squad* nearest = squads.front();
     squads.erase(squads.begin());
     return nearest;
@@ -144,7 +146,9 @@ void ComputerPlayer::Start(CommandInterface* commands, uint32_t player, int mode
     mRandom.SetSeed(uint32_t(mSimulation.GetSetup().GetRandomSeed()) * 31 + player);
     mRandom.SetIndex(index);
     if (std::exchange(mIsRestored, false))
+    {
         return;
+    }
     const ModSetup::Player* setup = mSimulation.FindSetup(player);
     const bool isComputer =
         setup && !setup->isHuman && !mSimulation.IsCampaign() && (mode == SetupAI || mode == TakenOverAI);
@@ -162,15 +166,21 @@ void ComputerPlayer::Update(float simSeconds)
     // Also while it rests, or a saved game would forget it.
     const std::map<uint32_t, uint32_t>& levels = mSimulation.GetDirection().levels;
     if (const auto level = levels.find(mPlayerId); level != levels.end())
+    {
         mDifficulty = level->second;
+    }
 
     World* world = World::Current();
     if (!mIsRunning || !mIsEnabled || !mCommands || !world || world->IsHalted() ||
         simSeconds < std::max(mNextThought, GetCharacter().startSeconds))
+    {
         return;
+    }
     Player* player = world->GetPlayerManager().GetPlayerFromID(mPlayerId);
     if (!player || player->IsPlayerDead() || mSimulation.GetDirection().restingComputers.contains(mPlayerId))
+    {
         return;
+    }
     mNow = simSeconds;
     mNextThought = mNow + GetCharacter().thinkSeconds;
     try
@@ -182,7 +192,9 @@ void ComputerPlayer::Update(float simSeconds)
         dbTimeStampedTracefAux("AI -- Player %u gave up: %s", mPlayerId, error.what());
         mIsRunning = false;
         if (const std::function<void()> handler = mOnFatalError)
+        {
             handler();
+        }
     }
 }
 
@@ -196,7 +208,9 @@ void ComputerPlayer::Think(World& world, Player& player)
     Buy(outlook, orders);
 
     if (outlook.squads.empty())
+    {
         return;
+    }
     Squads free = outlook.squads;
     ChooseFights(outlook, free, orders);
     Defend(outlook, free, orders);
@@ -209,12 +223,16 @@ void ComputerPlayer::Think(World& world, Player& player)
 void ComputerPlayer::Scout(World& world, const Outlook& outlook)
 {
     if (!std::exchange(mKnowsTheMap, true))
+    {
         mCamps = FindStartPlaces(world);
+    }
     std::vector<Place> seen;
     for (const Entity* enemy : outlook.enemies)
     {
         if (outlook.IsHeadquarters(*enemy))
+        {
             seen.push_back(PlaceOf(enemy));
+        }
     }
     std::erase_if(mCamps, [&](Place camp) {
         return outlook.Sees(camp) || std::ranges::any_of(seen, [=](Place place) {
@@ -227,7 +245,9 @@ void ComputerPlayer::Scout(World& world, const Outlook& outlook)
 void ComputerPlayer::Buy(const Outlook& outlook, PlayerOrders& orders)
 {
     if (mNow < mNextPurchase || outlook.squads.size() >= GetCharacter().mostSquads)
+    {
         return;
+    }
     for (Entity* building : outlook.headquarters)
     {
         const ProducerExt& producer = *building->GetController()->Get<ProducerExt>();
@@ -242,7 +262,9 @@ void ComputerPlayer::Buy(const Outlook& outlook, PlayerOrders& orders)
         const bool wantsTank = tank && tanks <= GetCharacter().tankShare * all;
         const PropertyBagGroup* choice = wantsTank ? tank : rifles;
         if (!choice || !producer.GetQueue().empty() || outlook.me.GetResource(Supplies) < GetCost(choice))
+        {
             continue;
+        }
         orders.Produce(*building, wantsTank ? Tank : Rifles);
         mNextPurchase = mNow + std::max(GetCharacter().purchaseSeconds, OrderSeconds);
         return;
@@ -255,7 +277,9 @@ void ComputerPlayer::ChooseFights(const Outlook& outlook, Squads& free, PlayerOr
 {
     const Entity* home = outlook.FindHome();
     if (!GetCharacter().choosesFights || !home)
+    {
         return;
+    }
     for (const Entity* enemy : outlook.FindEnemyLeaders(PlaceOf(home)))
     {
         const Place place = PlaceOf(enemy);
@@ -289,7 +313,9 @@ void ComputerPlayer::Withdraw(Squads squads, const Outlook& outlook, PlayerOrder
     std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, refuge, GatheringDistance); });
     orders.Move(squads, refuge);
     for (const Squad* squad : squads)
+    {
         mSent[squad->GetID()] = {mNow + OrderSeconds, refuge};
+    }
 }
 
 void ComputerPlayer::Defend(const Outlook& outlook, Squads& free, PlayerOrders& orders)
@@ -299,7 +325,9 @@ void ComputerPlayer::Defend(const Outlook& outlook, Squads& free, PlayerOrders& 
         const Place home = PlaceOf(building);
         const Entity* enemy = FindNearest(outlook.enemies, home);
         if (!enemy || Flat::Distance(PlaceOf(enemy), home) > HomeRadius)
+        {
             continue;
+        }
         Squads helpers = TakeIf(
             free, [=](const Squad* squad) { return Flat::Distance(PlaceOf(squad), home) < HomeRadius; });
         std::erase_if(helpers, [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; });
@@ -323,9 +351,13 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
             TakeIf(free, [&](const Squad* squad) { return IsGoing(*squad, PlaceOf(point), radius / 2); });
         sent += there.size();
         if (there.empty())
+        {
             open.push_back(point);
+        }
         else if (wanted > 0)
+        {
             --wanted;
+        }
     }
     const Place home = GetHome(outlook);
     std::ranges::stable_sort(open, {},
@@ -334,10 +366,14 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
     {
         const Place place = PlaceOf(point);
         if (wanted == 0 || sent >= most)
+        {
             return;
+        }
         Squad* squad = TakeNearest(free, place);
         if (!squad)
+        {
             return;
+        }
         Send({squad}, place, 1, orders);
         ++sent;
         --wanted;
@@ -348,10 +384,14 @@ void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& 
 {
     const Character& character = GetCharacter();
     if (mNow < character.peaceSeconds)
+    {
         return;
+    }
     const std::optional<Place> target = ChooseTarget(outlook);
     if (!target)
+    {
         return Search(world, free, orders);
+    }
     const bool isAttacking =
         !TakeIf(free, [&](const Squad* squad) { return IsGoing(*squad, *target, CampRadius); }).empty();
     const size_t fewer = size_t(std::max(mNow - mLastAttack, 0.0f) / Patience);
@@ -364,10 +404,14 @@ void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& 
                (!character.gathers || Flat::Distance(PlaceOf(squad), gathering) < GatheringDistance);
     };
     if (size_t(std::ranges::count_if(free, isReady)) < needed || (isAttacking && character.armySquads == 1))
+    {
         return;
+    }
     Squads army = TakeIf(free, isReady);
     if (character.armySquads == 1)
+    {
         army.resize(1);
+    }
     mLastAttack = mNow;
     Send(army, *target, 1, orders);
 }
@@ -381,9 +425,11 @@ void ComputerPlayer::Search(const World& world, Squads& free, PlayerOrders& orde
     for (Squad* squad : free)
     {
         if (GetOrders(squad).IsIdle() && !mSent.contains(squad->GetID()))
+        {
             Send({squad},
                  {size.x * (mRandom.GetUnitInclusive() - 0.5f), size.y * (mRandom.GetUnitInclusive() - 0.5f)},
                  1, orders);
+        }
     }
     free.clear();
 }
@@ -407,7 +453,9 @@ std::optional<Math::Vector2f> ComputerPlayer::ChooseTarget(const Outlook& outloo
     const bool isInvaded = enemy && camp != mCamps.end() && !GetCharacter().choosesFights &&
                            getDistance(PlaceOf(enemy)) < getDistance(*camp) / 2;
     if (camp != mCamps.end() && !isInvaded)
+    {
         return *camp;
+    }
     return enemy ? std::optional(PlaceOf(enemy)) : std::nullopt;
 }
 
@@ -423,13 +471,17 @@ Math::Vector2f ComputerPlayer::GetGatheringPlace(const Outlook& outlook) const
         const float distance = Flat::Distance(place, home);
         if (std::ranges::find(outlook.targets, point) != outlook.targets.end() || distance <= farthest ||
             IsOnFarSide(place, home))
+        {
             continue;
+        }
         front = place;
         farthest = distance;
     }
     const Entity* building = outlook.FindHome();
     if (farthest > 0 || !building)
+    {
         return front;
+    }
     return Flat::Add(home, Flat::Scale(Flat::Of(building->GetTransform().row[2]), GatheringDistance));
 }
 
@@ -446,7 +498,9 @@ void ComputerPlayer::Send(Squads squads, Place goal, float tolerance, PlayerOrde
     std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, goal, tolerance); });
     orders.AttackMove(squads, goal);
     for (const Squad* squad : squads)
+    {
         mSent[squad->GetID()] = {mNow + OrderSeconds, goal};
+    }
 }
 
 /// Where it goes or stands. An order that is still on its way counts, or a quick thinker contradicts himself.
@@ -473,7 +527,9 @@ void ComputerPlayer::Save(Chunky& out)
     out.WriteBool(mKnowsTheMap);
     out.WriteU32(uint32_t(mCamps.size()));
     for (const Place camp : mCamps)
+    {
         Write(out, camp);
+    }
     out.WriteU32(uint32_t(mSent.size()));
     for (const auto& [squad, sent] : mSent)
     {
@@ -497,7 +553,9 @@ void ComputerPlayer::Load(Chunky& in)
         mKnowsTheMap = in.ReadBool();
         mCamps.resize(in.ReadCount(8));
         for (Place& camp : mCamps)
+        {
             camp = ReadPlace(in);
+        }
         mSent.clear();
         for (uint32_t left = in.ReadCount(16); left > 0; --left)
         {

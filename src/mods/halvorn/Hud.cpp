@@ -44,7 +44,9 @@ Math::Vector3f FindMiddle(const std::vector<Entity*>& forces)
     constexpr float inView = 20;
     Math::Vector3f middle{0, 0, 0};
     for (const Entity* entity : forces)
+    {
         middle += entity->GetPosition() / float(forces.size());
+    }
     const auto getDistance = [&](const Entity* entity) {
         return Math::Length(entity->GetPosition() - middle);
     };
@@ -71,7 +73,9 @@ void Hud::Init(Player* local, const HudContext* context)
         mPropDamage.Start(*world, mServices.visuals.damage);
     }
     for (const char* sound : {OrderSound, RefusalSound})
+    {
         tonekit::precache(sound);
+    }
     Alerts::LoadSounds();
     OpenScreen();
 }
@@ -82,7 +86,9 @@ void Hud::OpenScreen()
     UI::ScreenManager& screens = *UI::ScreenManager::i();
     UI::Screen* screen = screens.GetRenderProxy() ? screens.LoadScreen(ScreenName) : nullptr;
     if (!screen)
+    {
         return;
+    }
     mBattlefield.Open(mContext);
     mMinimap.Open(mContext, mContext.ui ? mContext.ui->GetMinimap() : nullptr);
     mLargeMap.Open(mContext, mContext.ui ? mContext.ui->GetTacticalMap() : nullptr);
@@ -90,14 +96,18 @@ void Hud::OpenScreen()
     mChat.Open(mContext.ui ? mContext.ui->GetChat() : nullptr);
     screen->BindInput([this](UI::Screen*, const Plat::InputEvent& event) {
         if (event.type == Plat::InputEvent::Move)
+        {
             mBattlefield.LeavePointer(); // it says so itself when the pointer is there
+        }
         return false;
     });
     screens.BindInput(
         ScreenName,
         [this](const Plat::InputEvent& event, bool isHandled) {
             if (isHandled && event.type == Plat::InputEvent::Release)
+            {
                 mBattlefield.OnKey(event); // a key release taken by a dialog must still stop scrolling
+            }
             return !isHandled && OnKey(event);
         },
         0);
@@ -123,7 +133,9 @@ void Hud::StartHUD()
     mPanels.Show(IsVisible());
     const Player* player = GetLocalPlayer();
     if (!mBattlefield.ReturnToLoadedView() && player && !player->GetEntities().empty())
+    {
         mBattlefield.LookAt(FindMiddle(player->GetEntities()), true);
+    }
     Update(0); // the first picture comes before the next frame
 }
 
@@ -198,7 +210,9 @@ void Hud::Update(float frameSeconds)
         mLosses.Update(*world, *player);
         const bool hadForces = std::exchange(mHasForces, player->HasForces());
         if (hadForces && !mHasForces && !player->IsPlayerDead())
+        {
             mBanners.ShowNotice(Localizer::GetString(AlliesFightOnText));
+        }
     }
     mSecondsToDoublePress -= frameSeconds;
     mBanners.Update(frameSeconds);
@@ -209,10 +223,14 @@ void Hud::Update(float frameSeconds)
 
     const bool isTypingName = UI::ScreenManager::i()->IsCovered(ScreenName);
     if (!mSecondsToLeave || isTypingName || mIsCinematicShown) // which hides the result
+    {
         return;
+    }
     *mSecondsToLeave -= frameSeconds;
     if (*mSecondsToLeave <= 0)
+    {
         Leave();
+    }
 }
 
 /// The HUD is hidden while a cinematic plays.
@@ -220,7 +238,9 @@ void Hud::WatchCinematics()
 {
     const bool isPlaying = mServices.cinematics && mServices.cinematics->IsPlaying();
     if (isPlaying == mIsCinematicShown)
+    {
         return;
+    }
     mIsCinematicShown = isPlaying;
     mPanels.Show(IsVisible());
 }
@@ -231,25 +251,35 @@ void Hud::ShowSight()
     World* world = World::Current();
     const Player* player = GetLocalPlayer();
     if (!world)
+    {
         return;
+    }
     const bool isFogShown = mIsStarted && !mIsCinematicShown && !mIsWorldAlone;
     if (isFogShown)
+    {
         mSight.Update(*world, player && !player->IsPlayerDead() ? player : nullptr);
+    }
     else if (mIsStarted)
+    {
         mSight.ShowAll(*world);
+    }
     if (GameMapInterface* map = mContext.ui ? mContext.ui->GetMinimap() : nullptr)
     {
         // only when it changes, so that a mission may choose another darkness
         const bool hasUnknownLand =
             isFogShown && mSimulation.IsCampaign() && player && !player->IsPlayerDead();
         if (std::exchange(mIsOutsideUnknown, hasUnknownLand) != hasUnknownLand)
+        {
             map->DarkenOutside(hasUnknownLand);
+        }
         // The fog comes and goes softly, but not where the whole picture is another one.
         constexpr int wholeWay = 8;
         const bool isAnotherPicture = std::exchange(mWasFogShown, isFogShown) != isFogShown;
         for (int step = isAnotherPicture ? wholeWay : 1; step > 0; --step)
+        {
             map->UpdateFogOfWar(mSight.GetCells(), isFogShown ? Sight::Seen : Sight::Anywhere,
                                 Sight::Explored);
+        }
     }
 }
 
@@ -257,13 +287,17 @@ void Hud::ShowTerritory()
 {
     const World* world = World::Current();
     if (!world || !mServices.terrainOverlay)
+    {
         return;
+    }
     std::vector<Territory::Sector> sectors;
     for (const Entity* entity : world->GetEntities())
     {
         const bool isPoint = IsVisible() && CaptureExt::Find(*entity);
         if (const Player* owner = isPoint ? mSight.FindPointOwner(*entity) : nullptr)
+        {
             sectors.push_back({Flat::Of(entity->GetPosition()), GetSideColour(owner)});
+        }
     }
     const SimTerrain& terrain = *world->GetTerrain();
     mTerritory.Show(*mServices.terrainOverlay, {float(terrain.GetMapSizeX()), float(terrain.GetMapSizeZ())},
@@ -274,10 +308,14 @@ void Hud::PlaceWidgets()
 {
     const float aspect = Plat::Window::GetAspectRatio();
     if (aspect == mWindowAspect || !(aspect > 0))
+    {
         return;
+    }
     mWindowAspect = aspect;
     if (SimVisInterface* view = mContext.ui ? mContext.ui->GetSimVis() : nullptr)
+    {
         view->SetViewAspect(aspect);
+    }
     mMinimap.Place(aspect);
     mLargeMap.Place(aspect);
     mPanels.Place(aspect, mMinimap.GetRect());
@@ -301,13 +339,21 @@ bool Hud::OnKey(const Plat::InputEvent& event)
 {
     const bool isEscape = event.key == Plat::Key_Escape;
     if (isEscape && event.type == Plat::InputEvent::Press)
+    {
         mIsEscapeDown = true;
+    }
     if (event.type == Plat::InputEvent::Press)
+    {
         ResumeCinematic();
+    }
     if (mContext.ui && mContext.ui->OnInputEvent(event))
+    {
         return true;
+    }
     if (isEscape && event.type == Plat::InputEvent::Release && std::exchange(mIsEscapeDown, false))
+    {
         return OnEscape();
+    }
     const bool isPress = event.type == Plat::InputEvent::Press && !event.repeat;
     return (isPress && IsVisible() && PressKey(event)) || mBattlefield.OnKey(event);
 }
@@ -322,18 +368,26 @@ bool Hud::IsCinematicWaiting() const
 void Hud::ResumeCinematic()
 {
     if (IsCinematicWaiting())
+    {
         mContext.ui->SetSimPause(false, true);
+    }
 }
 
 /// Cancels the most recently started action first.
 bool Hud::OnEscape()
 {
     if (CancelAttackMove())
+    {
         return true;
+    }
     if (mIsLargeMapShown)
+    {
         ToggleLargeMap();
+    }
     else
+    {
         ShowMenu();
+    }
     return true;
 }
 
@@ -366,7 +420,9 @@ bool Hud::PressKey(const Plat::InputEvent& event)
         return true;
     case ' ':
         if (const auto place = mAlerts.GetLatest())
+        {
             LookAt(*place);
+        }
         return true;
     case Plat::Key_Tab:
         WatchNextPlayer();
@@ -390,7 +446,9 @@ void Hud::UseGroup(size_t number, const Plat::InputEvent& event)
                                                 : Plat::Input::IsKeyPressed(Plat::Key_Control);
     const Player* player = GetSelector();
     if (!player)
+    {
         return;
+    }
     if (isControl)
     {
         mSelection.StoreGroup(number);
@@ -402,7 +460,9 @@ void Hud::UseGroup(size_t number, const Plat::InputEvent& event)
     mRecalledGroup = isSecondPress ? std::nullopt : std::optional(number);
     mSecondsToDoublePress = doublePress;
     if (const std::vector<Entity*> group = GetSelectedEntities(); isSecondPress && !group.empty())
+    {
         LookAt(FindMiddle(group));
+    }
 }
 
 void Hud::SelectHome()
@@ -419,12 +479,16 @@ void Hud::WatchNextPlayer()
 {
     World* world = World::Current();
     if (!mCanSwitchPlayers || !world || !mContext.ui)
+    {
         return;
+    }
     const PlayerManager& players = world->GetPlayerManager();
     const uint32_t count = players.GetPlayerCount();
     uint32_t watched = 0;
     while (watched < count && players.GetPlayerAt(watched)->GetID() != mLocalPlayerId)
+    {
         ++watched;
+    }
     for (uint32_t step = 1; step <= count; ++step)
     {
         const Player& next = *players.GetPlayerAt((watched + step) % count);
@@ -441,7 +505,9 @@ void Hud::WatchNextPlayer()
 const char* Hud::GetCursorName()
 {
     if (!IsVisible())
+    {
         return nullptr;
+    }
     const Entity* target = mBattlefield.GetPointedAt();
     const Player* player = GetLocalPlayer();
     const bool isAttack =
@@ -463,7 +529,9 @@ void Hud::ToggleLargeMap()
 void Hud::ShowMenu()
 {
     if (mContext.ui)
+    {
         mContext.ui->ShowPauseMenu();
+    }
 }
 
 Direction::Goal Hud::GetGoal() const
@@ -497,9 +565,13 @@ MathPrim::PackedColour Hud::GetSideColour(const Player* owner) const
                                      neutral = 0xFFC8C4B4;
     const Player* player = GetLocalPlayer();
     if (!owner)
+    {
         return neutral;
+    }
     if (!player) // nobody plays: the first side is blue
+    {
         return owner->GetTeam() == 0 ? own : enemy;
+    }
     return owner == player ? own : World::Current()->AreEnemies(player, owner) ? enemy : ally;
 }
 
@@ -510,7 +582,9 @@ void Hud::SetPlayerDropped(uint32_t id, int)
     World* world = World::Current();
     Player* player = world ? world->GetPlayerManager().GetPlayerFromID(id) : nullptr;
     if (!player || mSecondsToLeave) // to a player who leaves, all others seem to drop out
+    {
         return;
+    }
     const bool isReplaced =
         player->HasForces() && mSimulation.GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver);
     const int text = isReplaced ? ComputerTookOverText : PlayerLeftText;
@@ -522,30 +596,42 @@ void Hud::ShowSlowMachineNotice(uint32_t id, bool local)
     World* world = World::Current();
     const Player* player = world ? world->GetPlayerManager().GetPlayerFromID(id) : nullptr;
     if (local)
+    {
         mBanners.ShowNotice(Localizer::GetString(OwnMachineSlowText));
+    }
     else if (player)
+    {
         mBanners.ShowNotice(Localizer::FormatText(MachineSlowText, player->GetName()));
+    }
 }
 
 void Hud::OnLocalGameOver()
 {
     if (mSecondsToLeave)
+    {
         return;
+    }
     mSecondsToLeave = LeaveSeconds;
     constexpr float battleMusicFade = 2; // seconds; the last explosion is heard before the answer
     tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
     if (!music || !GetLocalPlayer())
+    {
         return;
+    }
     if (tonekit::soundsPaused()) // the battle's, for who gives up against others; they stay so
+    {
         tonekit::pauseAllSounds(
             tonekit::Singleton<tonekit::VolumeManager>::instance()->groupIndex("LoadScreen"));
+    }
     music->play(HasWon() ? "music/victory" : "music/defeat", 0, battleMusicFade);
 }
 
 std::u16string Hud::GetResultText() const
 {
     if (!mSecondsToLeave)
+    {
         return {};
+    }
     World* world = World::Current();
     const bool isDraw = world && !mSimulation.IsCampaign() && IsEverybodyBeaten(*world);
     return Localizer::GetString(!GetLocalPlayer() ? MatchOverText
@@ -564,7 +650,9 @@ void Hud::SaveReplay()
 {
     mSecondsToLeave = LeaveSeconds; // somebody is there
     if (mContext.ui)
+    {
         mContext.ui->ShowSaveReplayPrompt();
+    }
 }
 
 /// In a campaign a won mission makes way for the next one; a lost one begins again.
@@ -572,7 +660,9 @@ void Hud::Leave()
 {
     mSecondsToLeave.reset();
     if (mContext.ui)
+    {
         mContext.ui->LeaveGame(HasWon());
+    }
 }
 
 // Orders --------------------------------------------------------------------------------------------------
@@ -592,7 +682,9 @@ void Hud::Select(const std::vector<Entity*>& entities, bool add)
 {
     const bool isKept = entities.empty() && SystemConfig::GetSetting("StickySelection") == 1;
     if (const Player* player = GetSelector(); player && !isKept)
+    {
         mSelection.Select(*player, entities, add);
+    }
 }
 
 Entity* Hud::GetProducer() const
@@ -602,9 +694,13 @@ Entity* Hud::GetProducer() const
         return entity->GetController() && entity->GetController()->Get<ProducerExt>();
     };
     if (!player || player->IsPlayerDead())
+    {
         return nullptr;
+    }
     if (Entity* building = mSelection.GetBuilding(*player); building && canProduce(building))
+    {
         return building;
+    }
     const std::vector<Entity*>& entities = player->GetEntities();
     const auto found = std::find_if(entities.begin(), entities.end(), canProduce);
     return found != entities.end() ? *found : nullptr;
@@ -635,11 +731,17 @@ std::vector<Entity*> Hud::GetSelectedEntities() const
     const Player* player = GetLocalPlayer();
     std::vector<Entity*> entities;
     if (!player)
+    {
         return entities;
+    }
     for (const Squad* squad : mSelection.GetSquads(*player))
+    {
         entities.insert(entities.end(), squad->GetEntities().begin(), squad->GetEntities().end());
+    }
     if (Entity* building = mSelection.GetBuilding(*player))
+    {
         entities.push_back(building);
+    }
     return entities;
 }
 
@@ -647,19 +749,29 @@ void Hud::OrderTo(Math::Vector2f place, Entity* target, bool append)
 {
     Player* player = GetCommander();
     if (!player)
+    {
         return;
+    }
     PlayerOrders orders(*mContext.commands, *player);
     Entity* building = mSelection.GetBuilding(*player);
     if (building)
+    {
         orders.SetRallyPoint(*building, place);
+    }
     const Selection::Squads squads = mSelection.GetSquads(*player);
     const bool isAttack = target && IsEnemy(*target) && !squads.empty();
     if (isAttack)
+    {
         orders.Attack(squads, *target, append);
+    }
     else
+    {
         orders.Move(squads, place, append);
+    }
     if (building || !squads.empty())
+    {
         Acknowledge(place, isAttack);
+    }
 }
 
 void Hud::PrepareAttackMove()
@@ -673,7 +785,9 @@ void Hud::AttackMove(Math::Vector2f place, bool append)
     Player* player = GetCommander();
     const Selection::Squads squads = player ? mSelection.GetSquads(*player) : Selection::Squads();
     if (squads.empty())
+    {
         return;
+    }
     PlayerOrders(*mContext.commands, *player).AttackMove(squads, place, append);
     Acknowledge(place, true);
 }
@@ -681,7 +795,9 @@ void Hud::AttackMove(Math::Vector2f place, bool append)
 void Hud::Stop()
 {
     if (Player* player = GetCommander())
+    {
         PlayerOrders(*mContext.commands, *player).Stop(mSelection.GetSquads(*player));
+    }
 }
 
 void Hud::Produce(uint8_t index)
@@ -692,13 +808,21 @@ void Hud::Produce(uint8_t index)
     const PropertyBagGroup* group = producer ? producer->GetSquadGroup(index) : nullptr;
     const auto* squad = group ? group->FindBag<SquadBag>() : nullptr;
     if (!squad)
+    {
         return;
+    }
     if (player->GetResource(Supplies) < float(squad->cost))
+    {
         Refuse(TooDearText);
+    }
     else if (producer->GetQueue().size() >= ProducerExt::MaxQueue)
+    {
         Refuse(QueueFullText);
+    }
     else
+    {
         PlayerOrders(*mContext.commands, *player).Produce(*building, index);
+    }
 }
 
 void Hud::CancelProduction(uint8_t index)
@@ -706,11 +830,15 @@ void Hud::CancelProduction(uint8_t index)
     Player* player = GetCommander();
     Entity* building = player ? GetProducer() : nullptr;
     if (!building)
+    {
         return;
+    }
     const std::vector<uint8_t>& queue = building->GetController()->Get<ProducerExt>()->GetQueue();
     const auto last = std::find(queue.rbegin(), queue.rend(), index);
     if (last != queue.rend())
+    {
         PlayerOrders(*mContext.commands, *player)
             .CancelProduction(*building, uint8_t(queue.rend() - last - 1));
+    }
 }
 }

@@ -40,7 +40,9 @@ constexpr MathPrim::PackedColour Plain = 0xFFE9E3D2, TooDear = 0xFFE06048;
 template<class T> bool Renew(T& shown, T now)
 {
     if (shown == now)
+    {
         return false;
+    }
     shown = std::move(now);
     return true;
 }
@@ -65,7 +67,9 @@ float GetFullHealth(const Squad& squad)
     if (const auto* info = squad.GetBlueprint() ? squad.GetBlueprint()->FindBag<SquadBag>() : nullptr)
     {
         for (const auto& member : info->members)
+        {
             count += member.second;
+        }
     }
     return squad.GetEntities().front()->GetMaxHealth() *
            float(std::max(count, int(squad.GetEntities().size())));
@@ -77,7 +81,9 @@ float GetIncome(const Player& player)
     for (const Entity* entity : player.GetEntities())
     {
         if (const auto* capture = entity->GetBlueprint()->FindBag<CaptureBag>())
+        {
             income += capture->income;
+        }
     }
     return income;
 }
@@ -120,16 +126,24 @@ void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
     }
     button.SetVisible(squad);
     if (!squad)
+    {
         return;
+    }
     if (Renew(isPayable, int(supplies >= float(squad->cost))))
+    {
         price.SetTextColour(isPayable ? Plain : TooDear);
+    }
     const std::vector<uint8_t>& line = producer->GetQueue();
     if (Renew(queued, int(std::count(line.begin(), line.end(), index))))
+    {
         queue.SetText(queued ? Localizer::FormatText(QueuedText, Localizer::Number(queued)) : LocString());
+    }
     const bool isNext = !line.empty() && line.front() == index;
     progress.SetVisible(isNext);
     if (isNext)
+    {
         progress.SetProgress(producer->GetProgress() * 100);
+    }
 }
 
 // All of them -----------------------------------------------------------------------------------------------
@@ -170,9 +184,13 @@ auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const cha
 void HudPanels::Open()
 {
     for (const auto& [widget, name] : GetWidgets())
+    {
         widget->Bind(Hud::ScreenName, name);
+    }
     for (int i = 0; i < int(mBuildButtons.size()); ++i)
+    {
         mBuildButtons[size_t(i)].Bind(mHud, i + 1);
+    }
     mLeave.BindButtonClicked([this](UI::Button*) { mHud.Leave(); });
     mSaveReplay.BindButtonClicked([this](UI::Button*) { mHud.SaveReplay(); });
     if (mHud.IsMission()) // which is not recorded
@@ -189,9 +207,13 @@ void HudPanels::Open()
 void HudPanels::Close()
 {
     for (const auto& [widget, name] : GetWidgets())
+    {
         widget->Unbind();
+    }
     for (BuildButton& button : mBuildButtons)
+    {
         button = {};
+    }
     mShownSupplies = mShownPoints = {-1, -1};
     mShownBanner.clear();
     mShownSelection = {};
@@ -209,20 +231,30 @@ void HudPanels::Place(float windowAspect, const MathPrim::Rect2f& map)
     constexpr float gap = 0.01f;
     for (UI::WidgetProxy* picture :
          std::initializer_list<UI::WidgetProxy*>{&mSuppliesIcon, &mPointsIcon, &mSelectionIcon})
+    {
         KeepSquare(*picture, windowAspect);
+    }
     for (BuildButton& button : mBuildButtons)
+    {
         KeepSquare(button.icon, windowAspect);
+    }
     if (map.xmax > 0)
+    {
         mSelection.SetPosition(map.xmax + gap, mSelection.GetPosition().y);
+    }
 }
 
 void HudPanels::Update(const Player* player)
 {
     if (!mAll.IsBound())
+    {
         return;
+    }
     mCinematicHint.SetVisible(mHud.IsCinematicWaiting());
     if (Renew(mShownBanner, mHud.GetBannerText()))
+    {
         mBanner.SetText(LocString(mShownBanner));
+    }
     ShowSelection();
     ShowGoal();
     ShowResult();
@@ -231,7 +263,9 @@ void HudPanels::Update(const Player* player)
     mBuild.SetVisible(producer && mHud.HasSupplies() && mHud.CanCommand() && mHud.GetSecondsToLeave() <= 0);
     const float supplies = player ? player->GetResource(Supplies) : 0;
     for (BuildButton& button : mBuildButtons)
+    {
         button.Show(producer ? producer->GetController()->Get<ProducerExt>() : nullptr, supplies);
+    }
     if (player)
     {
         ShowSupplies(*player);
@@ -242,8 +276,10 @@ void HudPanels::Update(const Player* player)
 void HudPanels::ShowSupplies(const Player& player)
 {
     if (Renew(mShownSupplies, std::pair(int(player.GetResource(Supplies)), int(GetIncome(player)))))
+    {
         mSuppliesText.SetText(Localizer::FormatText(SuppliesText, Localizer::Number(mShownSupplies.first),
                                                     Localizer::Number(mShownSupplies.second)));
+    }
 }
 
 /// Shows the victory points of the player's side and of the strongest other side.
@@ -255,12 +291,16 @@ void HudPanels::ShowPoints(const Player& player)
     {
         const Player& other = *players.GetPlayerAt(i);
         if (other.GetTeam() != player.GetTeam())
+        {
             most = std::max(most, int(other.GetResource(VictoryPoints)));
+        }
     }
     mPoints.SetVisible(mHud.HasVictoryPoints());
     if (Renew(mShownPoints, std::pair(int(player.GetResource(VictoryPoints)), most)))
+    {
         mPointsText.SetText(Localizer::FormatText(PointsText, Localizer::Number(mShownPoints.first),
                                                   Localizer::Number(mShownPoints.second)));
+    }
 }
 
 HudPanels::Summary HudPanels::Summarise(const std::vector<Entity*>& selected) const
@@ -273,7 +313,9 @@ HudPanels::Summary HudPanels::Summarise(const std::vector<Entity*>& selected) co
     {
         health += entity->GetHealth();
         if (!entity->GetSquad())
+        {
             maxHealth += entity->GetMaxHealth();
+        }
         else if (entity->GetSquad() != squad)
         {
             isMixed |= squad && squad->GetBlueprint() != entity->GetSquad()->GetBlueprint();
@@ -301,7 +343,9 @@ HudPanels::Summary HudPanels::Summarise(const std::vector<Entity*>& selected) co
 void HudPanels::ShowSelection()
 {
     if (!Renew(mShownSelection, Summarise(mHud.GetSelectedEntities())))
+    {
         return;
+    }
     const Summary& now = mShownSelection;
     mSelection.SetVisible(now.maxHealth > 0);
     mSelectionName.SetText(now.count > 1
@@ -316,7 +360,9 @@ void HudPanels::ShowSelection()
 void HudPanels::ShowGoal()
 {
     if (!Renew(mShownGoal, mHud.GetGoal()))
+    {
         return;
+    }
     const auto [text, number] = mShownGoal;
     mGoal.SetVisible(text != 0);
     mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), FormatTime(number))
@@ -330,7 +376,9 @@ void HudPanels::ShowResult()
     mGameOver.SetVisible(seconds > 0 && !isCovered);
     mBanner.SetVisible(seconds <= 0); // which stands at the same place
     if (!Renew(mShownTimeToLeave, seconds))
+    {
         return;
+    }
     mResult.SetText(LocString(mHud.GetResultText()));
     mMatchFacts.SetText(DescribeMatch());
     const auto [answer, countdown] = !mHud.IsCampaignOpen() ? std::pair(LeaveText, LeavingText)
@@ -348,7 +396,9 @@ LocString HudPanels::DescribeMatch() const
     const LocString ours = Localizer::Number(mHud.GetLosses().GetOurs()),
                     theirs = Localizer::Number(mHud.GetLosses().GetTheirs());
     if (!mHud.HasVictoryPoints())
+    {
         return Localizer::FormatText(FactsText, time, ours, theirs);
+    }
     return Localizer::FormatText(FactsWithPointsText, time, ours, theirs,
                                  Localizer::Number(mShownPoints.first),
                                  Localizer::Number(mShownPoints.second));

@@ -9,18 +9,24 @@ static constexpr uint32_t DataChunk = dbChannel("HVNL");
 void Losses::Update(const World& world, const Player& viewer)
 {
     if (std::exchange(mFrame, world.GetCurrentFrame()) == world.GetCurrentFrame())
+    {
         return;
+    }
     for (const Known& known : mAlive)
     {
         const Squad* squad = world.FindSquad(known.squad);
         if (!squad || squad->Empty())
+        {
             ++(known.isEnemy ? mTheirs : mOurs);
+        }
     }
     mAlive.clear();
     for (const Squad* squad : world.GetSquads())
     {
         if (squad->GetOwner() && !squad->Empty())
+        {
             mAlive.push_back({squad->GetID(), world.AreEnemies(&viewer, squad->GetOwner())});
+        }
     }
 }
 
@@ -36,7 +42,9 @@ void Losses::Load(Chunky& in)
 {
     Clear();
     if (!in.ScanNextChunk(Chunky::DataChunk, DataChunk))
+    {
         return;
+    }
     in.ReadDataChunk(DataChunk, 1);
     mOurs = in.ReadI32();
     mTheirs = in.ReadI32();

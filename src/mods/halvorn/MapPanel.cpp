@@ -22,7 +22,9 @@ void MapPanel::Open(const HudContext& context, GameMapInterface* map)
     mCamera = dynamic_cast<CameraInterface*>(context.camera);
     mMap = map;
     if (!mMap)
+    {
         return;
+    }
     mWidget = std::make_unique<UI::CustomWidget>(Hud::ScreenName, mName);
     mWidget->BindInput([this](UI::CustomWidget*, const Plat::InputEvent& event) { return OnMouse(event); });
     mWidget->BindDraw([this](UI::CustomWidget*, RenderProxy& proxy) {
@@ -34,13 +36,17 @@ void MapPanel::Open(const HudContext& context, GameMapInterface* map)
     mFogLayer = mMap->CreateLayer(0, 0);
     mFogVersion = 0;
     if (mCamera)
+    {
         mMap->SetCameraSource(this);
+    }
 }
 
 void MapPanel::Close()
 {
     if (mMap)
+    {
         mMap->SetCameraSource(nullptr);
+    }
     mMap = nullptr;
     mCamera = nullptr;
     mWidget.reset();
@@ -50,7 +56,9 @@ void MapPanel::Close()
 void MapPanel::Place(float windowAspect)
 {
     if (!mWidget || !mWidget->IsBound())
+    {
         return;
+    }
     MathPrim::Rect2f rect = mWidget->GetRect();
     const float width = (rect.ymax - rect.ymin) / windowAspect, middle = (rect.xmin + rect.xmax) / 2;
     // what lies at the left border stays there
@@ -99,7 +107,9 @@ bool MapPanel::OnMouse(const Plat::InputEvent& event)
     {
         const Math::Vector3f place = GetPlace(event);
         if (!mHud.CancelAttackMove())
+        {
             mHud.OrderTo({place.x, place.z}, nullptr, Hud::IsShiftHeld(event));
+        }
         return true;
     }
     if (isPressed && isLeft)
@@ -114,7 +124,9 @@ bool MapPanel::OnMouse(const Plat::InputEvent& event)
         mWidget->RequestMouseLock();
     }
     if (mIsSteering)
+    {
         mHud.LookAt(GetPlace(event));
+    }
     if (event.type == InputEvent::Release && isLeft && mIsSteering)
     {
         mIsSteering = false;
@@ -146,14 +158,18 @@ void MapPanel::DrawBorder(RenderProxy& proxy) const
                                {rect.xmax, rect.ymax, colour},
                                {rect.xmin, rect.ymax, colour}};
     for (int i = 0; i < 4; ++i)
+    {
         proxy.DrawLine(nullptr, corners[i], corners[(i + 1) % 4]);
+    }
 }
 
 void MapPanel::ShowFog()
 {
     const Sight& sight = mHud.GetSight();
     if (sight.GetVersion() == mFogVersion)
+    {
         return;
+    }
     mFogVersion = sight.GetVersion();
     const FogGrid cells = sight.GetCells();
     mMap->SelectGrid(mFogLayer);
@@ -165,18 +181,26 @@ void MapPanel::MarkForces(RenderProxy& proxy)
 {
     const World* world = World::Current();
     if (!world)
+    {
         return;
+    }
     for (const Entity* entity : world->GetEntities())
     {
         if (CaptureExt::Find(*entity))
+        {
             MarkPoint(*entity);
+        }
         else if (entity->GetOwner() && entity->IsAlive() && mHud.GetSight().Sees(*entity))
+        {
             MarkForce(*entity->GetBlueprint(), entity->GetPosition(), entity->GetOwner(), proxy);
+        }
     }
     for (const Sight::Building& building : mHud.GetSight().GetBuildings())
     {
         if (!building.isSeen)
+        {
             MarkForce(*building.kind, building.place.row[3], building.FindOwner(), proxy);
+        }
     }
 }
 
@@ -190,7 +214,9 @@ void MapPanel::MarkForce(const PropertyBagGroup& kind, const Math::Vector3f& pla
     const Math::Vector3f aside{-mHalfPoint * size, 0, mHalfPoint * size};
     mMap->AddPoint(place + aside, mHud.GetSideColour(owner), size * mMarkSize);
     if (mIsLarge && owner && kind.FindBag<ProducerBag>())
+    {
         NameCamp(kind, place, *owner, proxy);
+    }
 }
 
 /// There is room for a picture and, below its middle, the player's name. Near the border of the map the name

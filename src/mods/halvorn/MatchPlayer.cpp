@@ -11,13 +11,21 @@ void MatchPlayer::Update(World& world)
 {
     Player::Update(world);
     if (HasForces())
+    {
         mWasArmed = true;
+    }
     else if (!mWasArmed)
+    {
         return;
+    }
     else if (Player* ally = FindArmedAlly(world))
+    {
         GiveAll(*this, *ally); // his supply points
+    }
     else
+    {
         Kill(uint32_t(PlayerResult::Killed));
+    }
 }
 
 Player* MatchPlayer::FindArmedAlly(World& world) const
@@ -27,7 +35,9 @@ Player* MatchPlayer::FindArmedAlly(World& world) const
     {
         Player* other = players.GetPlayerAt(i);
         if (other != this && other->GetTeam() == GetTeam() && !other->IsPlayerDead() && other->HasForces())
+        {
             return other;
+        }
     }
     return nullptr;
 }
@@ -36,10 +46,14 @@ void MatchPlayer::GiveAll(Player& from, Player& to)
 {
     const std::vector<Squad*> squads = from.GetSquads();
     for (Squad* squad : squads)
+    {
         to.AddSquad(squad);
+    }
     const std::vector<Entity*> entities = from.GetEntities();
     for (Entity* entity : entities)
+    {
         to.AddEntity(entity);
+    }
     const float supplies = from.GetResource(Supplies);
     from.AddResource(Supplies, -supplies);
     to.AddResource(Supplies, supplies);

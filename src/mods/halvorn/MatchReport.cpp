@@ -29,7 +29,9 @@ bool WriteReport(World& world, Stats& stats, uint64_t matchId, bool keep, int32_
 {
     constexpr uint32_t version = 1;
     if (!stats.BeginReport(matchId))
+    {
         return false;
+    }
     stats.SetReportSchema("HalvornMatch", version);
     const int32_t match = stats.AddTable(Stats::TopLevel, "Match");
     const int32_t id = stats.AddColumn(match, "OnlineID", Stats::UnsignedInt64);
@@ -38,7 +40,9 @@ bool WriteReport(World& world, Stats& stats, uint64_t matchId, bool keep, int32_
     const int32_t players = stats.AddTable(match, "Player");
     std::vector<int32_t> columns;
     for (const PlayerColumn& column : PlayerColumns)
+    {
         columns.push_back(stats.AddColumn(players, column.name, Stats::Int));
+    }
     uint32_t crc = 0;
     stats.FinalizeSchema(crc);
 
@@ -50,8 +54,10 @@ bool WriteReport(World& world, Stats& stats, uint64_t matchId, bool keep, int32_
     {
         stats.BeginRow(players);
         for (size_t column = 0; column < columns.size(); ++column)
+        {
             stats.SetInt(columns[column],
                          PlayerColumns[column].get(*world.GetPlayerManager().GetPlayerAt(i)));
+        }
         stats.EndRow();
     }
     stats.EndRow();

@@ -15,10 +15,14 @@ float GetWorth(const Entity& entity)
     const SquadBag* bag =
         squad && squad->GetBlueprint() ? squad->GetBlueprint()->FindBag<SquadBag>() : nullptr;
     if (!bag)
+    {
         return 0;
+    }
     int members = 0;
     for (const auto& [blueprint, count] : bag->members)
+    {
         members += count;
+    }
     return float(bag->cost) / float(std::max(members, 1)) * entity.GetHealth() / entity.GetMaxHealth();
 }
 
@@ -28,7 +32,9 @@ float SumWorth(const std::vector<Entity*>& entities, Flat::Vec place, float radi
     for (const Entity* entity : entities)
     {
         if (Flat::LengthSq(Flat::Sub(PlaceOf(entity), place)) < radius * radius)
+        {
             worth += GetWorth(*entity);
+        }
     }
     return worth;
 }
@@ -49,32 +55,44 @@ Outlook::Outlook(World& world, Player& player) : me(player)
     for (Squad* squad : player.GetSquads())
     {
         if (!squad->Empty() && squad->GetController())
+        {
             squads.push_back(squad);
+        }
     }
     std::vector<Entity*> others;
     for (Entity* entity : world.GetEntities())
     {
         if (!entity->IsAlive())
+        {
             continue;
+        }
         const Player* owner = entity->GetOwner();
         const bool isFriend = owner && owner->GetTeam() == me.GetTeam();
         if (CaptureExt::Find(*entity))
         {
             points.push_back(entity);
             if (!isFriend)
+            {
                 targets.push_back(entity);
+            }
         }
         if (isFriend)
         {
             friends.push_back(entity);
             if (owner == &me && IsHeadquarters(*entity))
+            {
                 headquarters.push_back(entity);
+            }
             const Squad* squad = entity->GetSquad();
             if (!squad || squad->GetEntities().front() == entity) // men of a squad see the same
+            {
                 mEyes.push_back({PlaceOf(entity), entity->GetBlueprint()->QueryBag<EntityExtInfo>().sight});
+            }
         }
         else if (entity->GetMaxHealth() > 0 && world.AreEnemies(owner, &me))
+        {
             others.push_back(entity);
+        }
     }
     std::ranges::copy_if(others, std::back_inserter(enemies),
                          [this](const Entity* entity) { return Sees(PlaceOf(entity)); });
@@ -98,7 +116,9 @@ float Outlook::GetWorth(const std::vector<Squad*>& counted) const
     for (const Squad* squad : counted)
     {
         for (const Entity* entity : squad->GetEntities())
+        {
             worth += Halvorn::GetWorth(*entity);
+        }
     }
     return worth;
 }
@@ -125,7 +145,9 @@ std::vector<const Entity*> Outlook::FindEnemyLeaders(Flat::Vec place) const
             return enemy->GetSquad() && leader->GetSquad() == enemy->GetSquad();
         });
         if (enemy->CanFight() && isFirst)
+        {
             leaders.push_back(enemy);
+        }
     }
     std::ranges::stable_sort(leaders, {},
                              [=](const Entity* leader) { return Flat::Distance(PlaceOf(leader), place); });
@@ -135,7 +157,9 @@ std::vector<const Entity*> Outlook::FindEnemyLeaders(Flat::Vec place) const
 const Entity* Outlook::FindHome() const
 {
     if (!headquarters.empty())
+    {
         return headquarters.front();
+    }
     const auto ally =
         std::ranges::find_if(friends, [this](const Entity* entity) { return IsHeadquarters(*entity); });
     return ally == friends.end() ? nullptr : *ally;

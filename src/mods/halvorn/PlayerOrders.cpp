@@ -45,7 +45,9 @@ void PlayerOrders::Send(StandardCommand type, std::vector<WorldCommandReceiver*>
         const auto end = receivers.begin() + long(std::min(first + MaxReceivers, receivers.size()));
         auto* command = new WorldCommand(uint32_t(type), append, &mPlayer, {begin, end});
         if (!data.empty())
+        {
             command->SetCustomDataRaw(DataType, data.data(), uint32_t(data.size()));
+        }
         mCommands.QueueCommand(command);
     }
 }

@@ -20,7 +20,9 @@ void Direction::Save(Chunky& out) const
     out.WriteBool(hidesSupplies);
     out.WriteU32(uint32_t(restingComputers.size()));
     for (const uint32_t player : restingComputers)
+    {
         out.WriteU32(player);
+    }
 }
 
 void Direction::Load(Chunky& in)
@@ -30,7 +32,9 @@ void Direction::Load(Chunky& in)
     hidesSupplies = in.ReadBool();
     restingComputers.clear();
     for (uint32_t left = in.ReadCount(4); left > 0; --left)
+    {
         restingComputers.insert(in.ReadU32());
+    }
 }
 
 bool MissionLibrary::RegisterFunctions(LuaConfig& state)
@@ -64,13 +68,19 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
     bind("Mission_HideSupplies", [this](bool on) { mDirection.hidesSupplies = on; });
     bind("Mission_RestComputer", [this](Player* player, bool on) {
         if (player && on)
+        {
             mDirection.restingComputers.insert(player->GetID());
+        }
         else if (player)
+        {
             mDirection.restingComputers.erase(player->GetID());
+        }
     });
     bind("Mission_SetLevel", [this](Player* player, float level) {
         if (player)
+        {
             mDirection.levels[player->GetID()] = uint32_t(std::clamp(level, 0.0f, 3.0f));
+        }
     });
     bind("Entity_GetOwner", [](Entity* entity) { return entity ? entity->GetOwner() : nullptr; });
     return true;
@@ -83,7 +93,9 @@ bool AILibrary::RegisterFunctions(LuaConfig& state)
                            for (ComputerPlayer* computer : *all)
                            {
                                if (player && computer->GetPlayerId() == player->GetID())
+                               {
                                    computer->SetEnabled(on);
+                               }
                            }
                        }));
     return true;

@@ -15,11 +15,17 @@ void Selection::Select(const Player& player, const std::vector<Entity*>& entitie
     for (const Entity* entity : entities)
     {
         if (!entity || entity->GetOwner() != &player || !entity->IsAlive())
+        {
             continue;
+        }
         if (entity->GetSquad())
+        {
             squads.push_back(entity->GetSquad()->GetID());
+        }
         else if (!entity->CanMove())
+        {
             building = entity->GetID();
+        }
     }
     const auto isSelected = [this](uint32_t id) {
         return std::find(mSelected.begin(), mSelected.end(), id) != mSelected.end();
@@ -32,7 +38,9 @@ void Selection::Select(const Player& player, const std::vector<Entity*>& entitie
         return;
     }
     if (!add)
+    {
         mSelected.clear();
+    }
     mSelected.insert(mSelected.end(), squads.begin(), squads.end());
     std::sort(mSelected.begin(), mSelected.end());
     mSelected.erase(std::unique(mSelected.begin(), mSelected.end()), mSelected.end());
@@ -46,7 +54,9 @@ Selection::Squads Selection::GetSquads(const Player& player) const
     {
         Squad* squad = mIsEnabled && World::Current() ? World::Current()->FindSquad(id) : nullptr;
         if (squad && squad->GetOwner() == &player && !squad->Empty())
+        {
             squads.push_back(squad);
+        }
     }
     return squads;
 }
@@ -60,13 +70,17 @@ Entity* Selection::GetBuilding(const Player& player) const
 void Selection::StoreGroup(size_t number)
 {
     if (number < GroupCount)
+    {
         mGroups[number] = mSelected;
+    }
 }
 
 void Selection::RecallGroup(size_t number)
 {
     if (number >= GroupCount)
+    {
         return;
+    }
     mSelected = mGroups[number];
     mBuilding = 0;
 }
@@ -81,7 +95,9 @@ void Selection::Save(Chunky& out) const
     write(mSelected);
     out.WriteU32(mBuilding);
     for (const Ids& group : mGroups)
+    {
         write(group);
+    }
     out.PopChunk();
 }
 
@@ -96,7 +112,9 @@ void Selection::Load(Chunky& in)
     read(loaded.mSelected);
     loaded.mBuilding = in.ReadU32();
     for (Ids& group : loaded.mGroups)
+    {
         read(group);
+    }
     in.PopChunk();
     loaded.mIsEnabled = mIsEnabled;
     *this = std::move(loaded);

@@ -35,7 +35,9 @@ struct Services final : DLLSimVisInterface,
     void SetOverlay(void* texture) override
     {
         if (terrainOverlay)
+        {
             terrainOverlay->SetShown(false);
+        }
         terrainOverlay = static_cast<TerrainOverlayInterface*>(texture);
     }
     void Reset() override {} // the game keeps nothing of its own about the ground

@@ -41,11 +41,15 @@ void ShowPicture(Sight::Building& building)
     AnimatorFactoryInterface* factory = GetAnimatorFactory();
     const auto* looks = building.kind->FindBag<EntityExtInfo>();
     if (building.picture || !factory || !looks || looks->modelName.empty())
+    {
         return;
+    }
     const std::string model = ToLowerAscii("art\\models\\" + looks->modelName);
     building.picture = factory->CreateAnimator(model.c_str(), building.place, 0);
     if (!building.picture)
+    {
         return;
+    }
     building.picture->SetVisualSaved(false); // made anew after loading
     building.picture->SetActionParameter(dca::GetKey("player"), dca::GetKey(std::to_string(building.owner)));
     building.picture->StartAction(dca::GetKey("team_colour"), 0, 0, nullptr, true);
@@ -55,19 +59,29 @@ void HidePicture(Sight::Building& building)
 {
     AnimatorFactoryInterface* factory = GetAnimatorFactory();
     if (EntityAnimator* picture = std::exchange(building.picture, nullptr); picture && factory)
+    {
         factory->DestroyAnimator(picture);
+    }
 }
 
 Appearance::Outline ChooseOutline(const World& world, const Entity& entity, const Player* viewer)
 {
     if (CaptureExt::Find(entity))
+    {
         return Appearance::NoOutline; // a flag pole hides nothing
+    }
     if (!entity.CanMove())
+    {
         return Appearance::Environment;
+    }
     if (!entity.IsAlive() || !entity.GetOwner())
+    {
         return Appearance::NoOutline;
+    }
     if (entity.GetOwner() == viewer)
+    {
         return Appearance::Self;
+    }
     return world.AreEnemies(viewer, entity.GetOwner()) ? Appearance::Enemy : Appearance::Ally;
 }
 }
@@ -86,7 +100,9 @@ void Sight::Update(World& world, const Player* viewer)
     const uint32_t viewerId = viewer ? viewer->GetID() : 0;
     const bool isStarted = !mCells.empty(); // not in a match without an interface
     if (!isStarted || (world.GetCurrentFrame() == mFrame && viewerId == mViewerId))
+    {
         return;
+    }
     mFrame = world.GetCurrentFrame();
     if (mViewerId && viewerId && viewerId != mViewerId)
     {
@@ -101,11 +117,15 @@ void Sight::Update(World& world, const Player* viewer)
         {
             const Math::Vector2f place = Flat::Of(entity->GetPosition());
             if (!entity->CanMove() && entity->GetRadius() > CellSize && KnowsPlace(place))
+            {
                 Explore(place, entity->GetRadius() + CellSize);
+            }
         }
     }
     else
+    {
         std::fill(mCells.begin(), mCells.end(), Seen | Explored | Anywhere);
+    }
     Shade();
     ++mVersion;
     RememberBuildings(world, viewer);
@@ -122,17 +142,23 @@ void Sight::RememberBuildings(World& world, const Player* viewer)
                              entity->GetMaxHealth() > 0 && world.AreEnemies(viewer, entity->GetOwner()) &&
                              Sees(*entity);
         if (isFound && find(entity->GetID()) == mBuildings.end())
+        {
             mBuildings.push_back({entity->GetID(), entity->GetOwner()->GetID(), entity->GetBlueprint(),
                                   entity->GetTransform(), true, nullptr});
+        }
     }
     std::erase_if(mBuildings, [&](Building& building) {
         const Entity* entity = world.FindEntity(building.entity);
         const bool stands = entity && entity->IsAlive();
         building.isSeen = stands ? Sees(*entity) : SeesPlace(Flat::Of(building.place.row[3]));
         if (building.isSeen || stands)
+        {
             HidePicture(building);
+        }
         else
+        {
             ShowPicture(building);
+        }
         return building.isSeen && !stands;
     });
 }
@@ -144,15 +170,21 @@ void Sight::RememberPoints(const World& world, const Player* viewer)
     for (const Entity* point : world.GetEntities())
     {
         if (!CaptureExt::Find(*point))
+        {
             continue;
+        }
         const Player* owner = point->GetOwner();
         const std::pair now(point->GetID(), owner ? owner->GetID() : 0);
         const auto known = std::ranges::find(mPointOwners, now.first, &std::pair<uint32_t, uint32_t>::first);
         if (known == mPointOwners.end())
+        {
             mPointOwners.push_back(now);
+        }
         else if (!viewer || SeesPlace(Flat::Of(point->GetPosition())) || isOurs(owner) ||
                  isOurs(FindPointOwner(*point)))
+        {
             *known = now;
+        }
     }
 }
 
@@ -179,7 +211,9 @@ void Sight::LookAround(const World& world, const Player& viewer)
     for (const Entity* entity : world.GetEntities())
     {
         if (!entity->GetOwner() || !entity->IsAlive() || world.AreEnemies(&viewer, entity->GetOwner()))
+        {
             continue;
+        }
         const auto* info =
             entity->GetBlueprint() ? entity->GetBlueprint()->FindBag<EntityExtInfo>() : nullptr;
         ForEachRow(Flat::Of(entity->GetPosition()), info ? info->sight : 0, [&](int row, int first, int end) {
@@ -212,7 +246,9 @@ template<class Function> void Sight::ForEachRow(Math::Vector2f place, float radi
         const int half = int(std::sqrt(std::max(radius * radius - away * away, 0.0f)));
         const int first = std::max(column - half, 0), end = std::min(column + half + 1, mWidth);
         if (first < end)
+        {
             function(y, first, end);
+        }
     }
 }
 
@@ -221,7 +257,9 @@ void Sight::Explore(Math::Vector2f place, float radius)
     ForEachRow(place, radius, [this](int row, int first, int end) {
         uint32_t* cells = mCells.data() + size_t(row) * size_t(mWidth);
         for (int x = first; x < end; ++x)
+        {
             cells[x] |= Explored;
+        }
     });
 }
 
@@ -242,7 +280,9 @@ void Sight::ShowEntities(const World& world, const Player* viewer) const
     {
         Appearance* appearance = entity->GetAppearance();
         if (!appearance)
+        {
             continue;
+        }
         entity->GetActor()->SetVisible(Knows(*entity) && KnowsPlace(Flat::Of(entity->GetPosition())));
         appearance->ShowOutline(ChooseOutline(world, *entity, viewer));
         if (CaptureExt::Find(*entity))
@@ -261,7 +301,9 @@ void Sight::ShowAll(const World& world)
     {
         Appearance* appearance = entity->GetAppearance();
         if (!appearance)
+        {
             continue;
+        }
         entity->GetActor()->SetVisible(true);
         appearance->ShowOutline(Appearance::NoOutline);
         appearance->PretendOwner(std::nullopt);
@@ -290,7 +332,9 @@ bool Sight::Sees(const Entity& entity) const
     const Player* viewer =
         world && mViewerId ? world->GetPlayerManager().GetPlayerFromID(mViewerId) : nullptr;
     if (!viewer || entity.GetMaxHealth() <= 0 || !world->AreEnemies(viewer, entity.GetOwner()))
+    {
         return true;
+    }
     const Math::Vector3f place = entity.GetPosition();
     return SeesPlace({place.x, place.z});
 }
@@ -311,7 +355,9 @@ void Sight::Save(Chunky& out) const
 {
     std::vector<uint8_t> bits((mCells.size() + 7) / 8);
     for (size_t i = 0; i < mCells.size(); ++i)
+    {
         bits[i / 8] |= uint8_t((mCells[i] & Explored ? 1 : 0) << i % 8);
+    }
     out.WriteDataChunk(DataChunk, DataVersion);
     out.WriteU32(uint32_t(mWidth));
     out.WriteU32(uint32_t(mHeight));
@@ -326,7 +372,9 @@ void Sight::Save(Chunky& out) const
         for (const Math::Vector3f& row : building.place.row)
         {
             for (const float value : {row.x, row.y, row.z})
+            {
                 out.WriteF32(value);
+            }
         }
     }
     out.WriteU32(uint32_t(mPointOwners.size()));
@@ -358,7 +406,9 @@ void Sight::LoadBuildings(Chunky& in)
         const PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(kind.c_str());
         building.kind = group;
         if (isSound && group && group->GetKind() == EntityGroupKind && group->IsUsable())
+        {
             mBuildings.push_back(building);
+        }
     }
 }
 
@@ -370,7 +420,9 @@ void Sight::Load(Chunky& in)
     std::vector<uint8_t> bits(in.ReadCount(1));
     in.ReadArray(bits.data(), bits.size());
     if (version >= FirstVersionWithBuildings)
+    {
         LoadBuildings(in);
+    }
     mPointOwners.clear();
     for (uint32_t left = version >= FirstVersionWithPoints ? in.ReadCount(2 * 4) : 0; left > 0; --left)
     {
@@ -379,9 +431,13 @@ void Sight::Load(Chunky& in)
     }
     in.PopChunk();
     if (width != uint32_t(mWidth) || height != uint32_t(mHeight) || bits.size() < (mCells.size() + 7) / 8)
+    {
         return; // of another map: this one is explored anew
+    }
     for (size_t i = 0; i < mCells.size(); ++i)
+    {
         mCells[i] = Anywhere | (bits[i / 8] >> i % 8 & 1 ? uint32_t(Explored) : 0);
+    }
     mFrame = ~0u;
 }
 }

@@ -47,7 +47,9 @@ Simulation::Simulation(SimEngineInterface* engine, const ModSetup& setup)
 Simulation::~Simulation()
 {
     if (mWorld)
+    {
         mWorld->Destroy();
+    }
 }
 
 // Players -------------------------------------------------------------------------------------------------
@@ -56,7 +58,9 @@ std::vector<Player*> Simulation::GetPlayers() const
 {
     std::vector<Player*> players;
     for (uint32_t i = 0; mWorld && i < mWorld->GetPlayerManager().GetPlayerCount(); ++i)
+    {
         players.push_back(mWorld->GetPlayerManager().GetPlayerAt(i));
+    }
     std::sort(players.begin(), players.end(),
               [](const Player* a, const Player* b) { return a->GetID() < b->GetID(); });
     return players;
@@ -73,7 +77,9 @@ const ModSetup::Player* Simulation::FindSetup(uint32_t playerId) const
     for (size_t i = 0; i < players.size() && i < mSetup.GetPlayers().size(); ++i)
     {
         if (players[i]->GetID() == playerId)
+        {
             return &mSetup.GetPlayers()[i];
+        }
     }
     return nullptr;
 }
@@ -82,7 +88,9 @@ void Simulation::PreparePlayers()
 {
     const std::vector<Player*> players = GetPlayers();
     for (size_t i = mSetup.GetPlayers().size(); i < players.size(); ++i)
+    {
         RemovePlayer(*players[i]);
+    }
 }
 
 /// Supply points stay in the world and can be captured.
@@ -91,12 +99,16 @@ void Simulation::RemovePlayer(Player& player)
     SimEngineInterface* engine = mWorld->GetEngine();
     const std::vector<Squad*> squads = player.GetSquads();
     for (Squad* squad : squads)
+    {
         engine->GetSquadFactory()->Destroy(squad);
+    }
     const std::vector<Entity*> entities = player.GetEntities();
     for (Entity* entity : entities)
     {
         if (entity->GetMaxHealth() > 0)
+        {
             engine->GetEntityFactory()->Destroy(entity);
+        }
     }
     mWorld->GetPlayerManager().RemovePlayer(&player);
 }
@@ -105,7 +117,9 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
 {
     const std::vector<Player*> players = GetPlayers();
     if (ordinal >= players.size() || ordinal >= mSetup.GetPlayers().size())
+    {
         return Player::InvalidID;
+    }
     const ModSetup::Player& setup = mSetup.GetPlayers()[ordinal];
     SimManager& manager = mWorld->GetSimManager();
     const World::RandomScope random(*mWorld);
@@ -132,9 +146,13 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
     const RaceBag* bag =
         size_t(player.GetRace()) < races.size() ? races[size_t(player.GetRace())].bag : nullptr;
     if (ordinal >= mStartPlaces.size())
+    {
         dbTimeStampedTracefAux("MOD -- The map has no marker 'start_%u'", ordinal + 1);
+    }
     else if (bag && !player.HasForces())
+    {
         PlaceStartingForces(*mWorld, player, *bag, setup, mStartPlaces[ordinal]);
+    }
     return player.GetID();
 }
 
@@ -149,9 +167,13 @@ void Simulation::KillPlayer(uint32_t id, int reason)
 {
     Player* player = FindPlayer(id);
     if (!player || player->IsPlayerDead())
+    {
         return;
+    }
     if (mDropBehavior == int(DropBehavior::GiveToTeamMate))
+    {
         LeaveForcesToTeamMate(*player);
+    }
     player->Kill(uint32_t(GetResult(reason)));
 }
 
@@ -162,7 +184,9 @@ void Simulation::LeaveForcesToTeamMate(Player& player)
         return other != &player && other->GetTeam() == player.GetTeam() && !other->IsPlayerDead();
     });
     if (mate != players.end())
+    {
         MatchPlayer::GiveAll(player, **mate);
+    }
 }
 
 bool Simulation::HasPlayerWon(uint32_t id)
@@ -187,7 +211,9 @@ void Simulation::OnMatchAbandoned()
     for (Player* player : GetPlayers())
     {
         if (player->GetResult() == int(PlayerResult::Playing))
+        {
             player->SetResult(PlayerResult::Aborted);
+        }
     }
 }
 
@@ -241,7 +267,9 @@ void Simulation::LoadGame(Chunky& in)
     mDropBehavior = in.ReadI32();
     mDirection = {};
     if (version >= FirstVersionWithDirection)
+    {
         mDirection.Load(in);
+    }
     in.PopChunk();
 }
 

@@ -27,7 +27,9 @@ void AddChosenSquads(const ModSetup::Player& setup, const RaceBag& race, std::ve
         const ArmyItemBag* item = group ? group->FindBag<ArmyItemBag>() : nullptr;
         const PropertyBagGroup* army = item ? FindGroup(item->armyBlueprint) : nullptr;
         if (army && army->FindBag<RaceBag>() == &race)
+        {
             squads.push_back(item->itemName);
+        }
     }
 }
 }
@@ -38,7 +40,9 @@ std::vector<Math::Vector2f> FindStartPlaces(World& world)
     MarkerManager& markers = *world.GetSimManager().GetVesk()->GetMarkerManager();
     while (const MarkerObj* marker =
                markers.FindMarker(Fault::Format("start_%u", uint32_t(places.size() + 1)).c_str()))
+    {
         places.push_back(Flat::Of(marker->GetPosition()));
+    }
     return places;
 }
 
@@ -48,7 +52,9 @@ std::vector<Math::Vector2f> DealStartPlaces(World& world, std::span<const ModSet
     std::vector<Math::Vector2f> banks[2];
     size_t count = 0;
     for (const Math::Vector2f& place : FindStartPlaces(world))
+    {
         banks[count++ % 2].push_back(place);
+    }
     SimRandom& random = world.GetSimManager().GetRandom();
     const size_t home = isRandom ? 1 - random.Range(2) : 0; // of the first player's team
     std::vector<Math::Vector2f> dealt;

@@ -26,11 +26,15 @@ void Territory::Show(TerrainOverlayInterface& overlay, const Math::Vector2f& map
                      std::vector<Sector> sectors)
 {
     if (sectors == mPainted)
+    {
         return;
+    }
     mPainted = std::move(sectors);
     overlay.SetShown(!mPainted.empty());
     if (mPainted.empty())
+    {
         return;
+    }
 
     // For each colour a run of shades from clear to full. There are as few colours as sides.
     std::vector<MathPrim::PackedColour> palette;
@@ -40,7 +44,9 @@ void Territory::Show(TerrainOverlayInterface& overlay, const Math::Vector2f& map
         const MathPrim::PackedColour clear = sector.colour & 0xFFFFFF;
         firstShades.push_back(uint8_t(std::ranges::find(palette, clear) - palette.begin()));
         for (uint32_t shade = 0; palette.size() < firstShades.back() + Shades; ++shade)
+        {
             palette.push_back(clear | shade * BorderOpacity / (Shades - 1) << 24);
+        }
     }
 
     const Math::Vector2f perUnit{overlay.GetTexelsPerUnitX(), overlay.GetTexelsPerUnitZ()};

@@ -16,7 +16,9 @@ template<class F> void ForEachPlayer(World& world, F&& function)
 {
     PlayerManager& players = world.GetPlayerManager();
     for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    {
         function(*players.GetPlayerAt(i));
+    }
 }
 
 std::vector<int> GetTeams(World& world, bool alive)
@@ -25,7 +27,9 @@ std::vector<int> GetTeams(World& world, bool alive)
     ForEachPlayer(world, [&](const Player& player) {
         if ((!alive || !player.IsPlayerDead()) &&
             std::find(teams.begin(), teams.end(), player.GetTeam()) == teams.end())
+        {
             teams.push_back(player.GetTeam());
+        }
     });
     return teams;
 }
@@ -35,17 +39,25 @@ void TakeVictoryPoints(World& world)
     const std::vector<int> teams = GetTeams(world, true);
     int most = 0;
     for (const int team : teams)
+    {
         most = std::max(most, CountSupplyPoints(world, team));
+    }
     for (const int team : teams)
     {
         if (CountSupplyPoints(world, team) == most)
+        {
             continue;
+        }
         ForEachPlayer(world, [&](Player& player) {
             if (player.GetTeam() != team)
+            {
                 return;
+            }
             player.AddResource(VictoryPoints, -1);
             if (player.GetResource(VictoryPoints) <= 0)
+            {
                 player.Kill(uint32_t(PlayerResult::Killed));
+            }
         });
     }
 }
@@ -72,7 +84,9 @@ float GetBaseIncome(const Player& player)
 void PayBaseIncome(World& world)
 {
     if (world.GetCurrentFrame() % IncomePeriod == IncomePeriod - 1)
+    {
         ForEachPlayer(world, [](Player& player) { player.AddResource(Supplies, GetBaseIncome(player)); });
+    }
 }
 
 int CountSupplyPoints(const World& world, int team)
@@ -86,16 +100,24 @@ int CountSupplyPoints(const World& world, int team)
 void ApplyVictoryRules(World& world, const ModSetup& setup)
 {
     if (setup.GetGameMode() == ModSetup::Campaign || GetTeams(world, false).size() < 2)
+    {
         return;
+    }
     if (setup.IsWinConditionEnabled("victory_points") && world.GetCurrentFrame() % PointPeriod == 0)
+    {
         TakeVictoryPoints(world);
+    }
 
     const std::vector<int> alive = GetTeams(world, true);
     if (alive.size() > 1)
+    {
         return;
+    }
     ForEachPlayer(world, [&](Player& player) {
         if (!player.IsPlayerDead())
+        {
             player.SetResult(PlayerResult::Won);
+        }
     });
     world.GetSimManager().SetGameOver();
 }

@@ -7,7 +7,7 @@
 namespace Net
 {
 
-static constexpr std::uint32_t AccountKind = dbChannel("Acct"), AccountVersion = 6;
+static constexpr uint32_t AccountKind = dbChannel("Acct"), AccountVersion = 6;
 
 static bool ReadAccount(const Datastore::Block& block, AccountUsers& account)
 {
@@ -57,7 +57,7 @@ void AccountStore::LoadAccount(LoginResult& result, const std::u16string& name) 
 
 bool AccountStore::LoadAllAccounts(std::vector<AccountUsers>& accounts) const
 {
-    const std::size_t before = accounts.size();
+    const size_t before = accounts.size();
     for (const Datastore::Block& block : mDatastore.GetBlocks(Datastore::Store::Logins))
     {
         if (block.kind != AccountKind || block.version != AccountVersion)

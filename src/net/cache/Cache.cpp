@@ -29,7 +29,7 @@ Cache* FindCacheNamed(std::string_view name)
 bool Cache::Step()
 {
     Update();
-    const std::int64_t now = Plat::Time::GetSeconds();
+    const int64_t now = Plat::Time::GetSeconds();
     if (mQueue.empty() || now - mLastBatch < mWindows.batch || !GetJobs().empty())
     {
         return true;
@@ -42,13 +42,13 @@ bool Cache::Step()
     return true;
 }
 
-CacheEntry* Cache::FindEntry(std::uint64_t key) const
+CacheEntry* Cache::FindEntry(uint64_t key) const
 {
     const auto found = mEntries.find(key);
     return found == mEntries.end() ? nullptr : found->second.get();
 }
 
-CacheEntry& Cache::FindOrInsertEntry(std::uint64_t key)
+CacheEntry& Cache::FindOrInsertEntry(uint64_t key)
 {
     std::unique_ptr<CacheEntry>& entry = mEntries[key];
     if (!entry)
@@ -60,10 +60,10 @@ CacheEntry& Cache::FindOrInsertEntry(std::uint64_t key)
     return *entry;
 }
 
-CacheEntry& Cache::GetEntry(std::uint64_t key)
+CacheEntry& Cache::GetEntry(uint64_t key)
 {
     CacheEntry& entry = FindOrInsertEntry(key);
-    const std::int64_t age = Plat::Time::GetSeconds() - entry.stamp;
+    const int64_t age = Plat::Time::GetSeconds() - entry.stamp;
     if (entry.state == CacheEntry::State::Pending ||
         age > (entry.IsValid() ? mWindows.fresh : mWindows.retry))
     {
@@ -72,7 +72,7 @@ CacheEntry& Cache::GetEntry(std::uint64_t key)
     return entry;
 }
 
-CacheEntry& Cache::SetEntry(std::uint64_t key)
+CacheEntry& Cache::SetEntry(uint64_t key)
 {
     CacheEntry& entry = FindOrInsertEntry(key);
     entry.state = CacheEntry::State::Valid;
@@ -117,9 +117,9 @@ void Cache::MarkAllDone(Batch& batch)
     }
 }
 
-std::vector<std::uint64_t> Cache::CollectKeys() const
+std::vector<uint64_t> Cache::CollectKeys() const
 {
-    std::vector<std::uint64_t> keys;
+    std::vector<uint64_t> keys;
     for (const auto& [key, entry] : mEntries)
     {
         keys.push_back(key);

@@ -26,8 +26,8 @@ struct CacheEntry : NetworkMemoryPool
 
     bool IsValid() const { return state == State::Valid; }
 
-    std::uint64_t key = 0;
-    std::int64_t stamp = 0; // of the last completion; seconds since 1970
+    uint64_t key = 0;
+    int64_t stamp = 0; // of the last completion; seconds since 1970
     State state = State::Pending;
     bool isQueued = false;
 };
@@ -40,16 +40,16 @@ struct CacheEntry : NetworkMemoryPool
 class Cache : public AsyncJob, public AsyncJobDriver
 {
 public:
-    using Batch = std::map<std::uint64_t, CacheEntry*>;
+    using Batch = std::map<uint64_t, CacheEntry*>;
     /// Makes the job that fills and completes the entries. Null: not now.
     using Fetch = std::function<std::unique_ptr<AsyncJob>(Batch batch)>;
 
     /// Seconds.
     struct Windows
     {
-        std::int64_t fresh; // a valid entry that is older is fetched again
-        std::int64_t retry; // the same for a failed one
-        std::int64_t batch; // between two fetches
+        int64_t fresh; // a valid entry that is older is fetched again
+        int64_t retry; // the same for a failed one
+        int64_t batch; // between two fetches
     };
 
     ~Cache() override;
@@ -65,7 +65,7 @@ public:
 
     bool HasQueued() const { return !mQueue.empty(); }
     /// Lowest first.
-    std::vector<std::uint64_t> CollectKeys() const;
+    std::vector<uint64_t> CollectKeys() const;
 
 protected:
     Cache(std::string name, const Windows& windows, Fetch fetch);
@@ -73,35 +73,35 @@ protected:
     virtual std::unique_ptr<CacheEntry> CreateEntry() const = 0;
     virtual std::unique_ptr<AsyncJob> CreateFetchJob(Batch batch) { return mFetch(std::move(batch)); }
 
-    CacheEntry* FindEntry(std::uint64_t key) const;
+    CacheEntry* FindEntry(uint64_t key) const;
     /// A new entry is pending and not queued.
-    CacheEntry& FindOrInsertEntry(std::uint64_t key);
-    CacheEntry& GetEntry(std::uint64_t key);
+    CacheEntry& FindOrInsertEntry(uint64_t key);
+    CacheEntry& GetEntry(uint64_t key);
     void Enqueue(CacheEntry& entry);
     /// For what is learnt without a fetch: valid from now on. Neither announced nor taken out of the queue.
-    CacheEntry& SetEntry(std::uint64_t key);
+    CacheEntry& SetEntry(uint64_t key);
 
 private:
     void Complete(CacheEntry& entry, CacheEntry::State state);
 
     const Windows mWindows;
     const Fetch mFetch;
-    std::int64_t mLastBatch = 0;
-    std::map<std::uint64_t, std::unique_ptr<CacheEntry>> mEntries;
+    int64_t mLastBatch = 0;
+    std::map<uint64_t, std::unique_ptr<CacheEntry>> mEntries;
     Batch mQueue; // keys stay here while their batch is under way
 };
 
 /// A cache whose entries are of one type. Keys are numbers or ids.
-template<class EntryType, class Key = std::uint64_t> class CacheOf : public Cache
+template<class EntryType, class Key = uint64_t> class CacheOf : public Cache
 {
 public:
     using Entry = EntryType;
 
     /// Null when there is none. Queues nothing.
-    Entry* Find(Key key = {}) const { return static_cast<Entry*>(FindEntry(std::uint64_t(key))); }
+    Entry* Find(Key key = {}) const { return static_cast<Entry*>(FindEntry(uint64_t(key))); }
 
     /// Queues what is missing, old, or failed a while ago.
-    Entry& Lookup(Key key = {}) { return static_cast<Entry&>(GetEntry(std::uint64_t(key))); }
+    Entry& Lookup(Key key = {}) { return static_cast<Entry&>(GetEntry(uint64_t(key))); }
 
     /// Queues it however fresh it is.
     Entry& QueueRefresh(Key key = {})
@@ -114,8 +114,8 @@ public:
 protected:
     using Cache::Cache;
 
-    Entry& FindOrInsert(Key key = {}) { return static_cast<Entry&>(FindOrInsertEntry(std::uint64_t(key))); }
-    Entry& Set(Key key = {}) { return static_cast<Entry&>(SetEntry(std::uint64_t(key))); }
+    Entry& FindOrInsert(Key key = {}) { return static_cast<Entry&>(FindOrInsertEntry(uint64_t(key))); }
+    Entry& Set(Key key = {}) { return static_cast<Entry&>(SetEntry(uint64_t(key))); }
 
 private:
     std::unique_ptr<CacheEntry> CreateEntry() const final { return std::make_unique<Entry>(); }

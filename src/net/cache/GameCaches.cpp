@@ -16,13 +16,13 @@ void AdvertisementEntry::StoreAdvertisement(AdvertisementInfo game)
     (old == games.end() ? games.emplace_back() : *old) = std::move(game);
 }
 
-void AdvertisementEntry::KeepListed(const std::vector<std::uint64_t>& matchIds)
+void AdvertisementEntry::KeepListed(const std::vector<uint64_t>& matchIds)
 {
     std::erase_if(games,
                   [&](const AdvertisementInfo& game) { return !std::ranges::count(matchIds, game.matchId); });
 }
 
-const AdvertisementInfo* AdvertisementEntry::FindAdvertisement(std::uint64_t matchId) const
+const AdvertisementInfo* AdvertisementEntry::FindAdvertisement(uint64_t matchId) const
 {
     const auto found = std::ranges::find(games, matchId, &AdvertisementInfo::matchId);
     return found == games.end() ? nullptr : &*found;

@@ -15,9 +15,9 @@ struct AdvertisementEntry : CacheEntry
     /// In place of the one with the same match id, or behind all.
     void StoreAdvertisement(AdvertisementInfo game);
     /// Removes all others.
-    void KeepListed(const std::vector<std::uint64_t>& matchIds);
+    void KeepListed(const std::vector<uint64_t>& matchIds);
     /// Null when there is none.
-    const AdvertisementInfo* FindAdvertisement(std::uint64_t matchId) const;
+    const AdvertisementInfo* FindAdvertisement(uint64_t matchId) const;
 
     std::vector<AdvertisementInfo> games;
 };

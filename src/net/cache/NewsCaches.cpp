@@ -12,8 +12,8 @@ namespace Net
 namespace
 {
 
-constexpr std::uint32_t NewsKind = dbChannel("News"), TipsKind = dbChannel("Tips");
-constexpr std::uint32_t NewsVersion = 1; // of both
+constexpr uint32_t NewsKind = dbChannel("News"), TipsKind = dbChannel("Tips");
+constexpr uint32_t NewsVersion = 1; // of both
 
 struct StoredTip
 {
@@ -24,7 +24,7 @@ struct StoredTip
 };
 
 template<class T>
-bool LoadStoredList(const Datastore& datastore, std::uint32_t kind, const char* cache, std::vector<T>& list)
+bool LoadStoredList(const Datastore& datastore, uint32_t kind, const char* cache, std::vector<T>& list)
 {
     const Datastore::Block* block = datastore.GetBlock(Datastore::Store::Global, 0, kind);
     if (!block || block->version != NewsVersion)
@@ -40,7 +40,7 @@ bool LoadStoredList(const Datastore& datastore, std::uint32_t kind, const char* 
 }
 
 /// A list that is too long leaves the stored one as it is.
-template<class T> void SaveStoredList(Datastore& datastore, std::uint32_t kind, const std::vector<T>& list)
+template<class T> void SaveStoredList(Datastore& datastore, uint32_t kind, const std::vector<T>& list)
 {
     Datastore::Block block{0, kind, NewsVersion, {}};
     if (ByteWriter(block.bytes).WriteList(list))

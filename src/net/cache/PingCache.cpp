@@ -15,17 +15,17 @@ namespace Net
 namespace
 {
 
-constexpr std::uint32_t PingKind = dbChannel("Ping"), PingVersion = 1;
-constexpr std::int64_t PingLifetime = 14 * 24 * 60 * 60; // seconds
-constexpr std::size_t MaxStoredPings = 102400;
+constexpr uint32_t PingKind = dbChannel("Ping"), PingVersion = 1;
+constexpr int64_t PingLifetime = 14 * 24 * 60 * 60; // seconds
+constexpr size_t MaxStoredPings = 102400;
 
 struct StoredPing
 {
-    static constexpr std::size_t Size = 18;
+    static constexpr size_t Size = 18;
 
-    std::uint64_t user = 0;
-    std::uint16_t ping = 0;
-    std::int64_t time = 0;
+    uint64_t user = 0;
+    uint16_t ping = 0;
+    int64_t time = 0;
 };
 
 }
@@ -54,16 +54,16 @@ void PingCache::Load()
         return;
     }
     ByteReader reader(block->bytes);
-    std::uint32_t count = 0;
+    uint32_t count = 0;
     if (!reader.ReadU32(count) || count > reader.GetRemaining() / StoredPing::Size)
     {
         dbTimeStampedTracefAux("PingCache::PingCache - skipping corrupt data block");
         return;
     }
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
-        std::uint64_t user = 0, time = 0;
-        std::uint16_t ping = 0;
+        uint64_t user = 0, time = 0;
+        uint16_t ping = 0;
         reader.ReadU64(user);
         reader.ReadU16(ping);
         reader.ReadU64(time);
@@ -71,7 +71,7 @@ void PingCache::Load()
         {
             Entry& entry = Set(UserId(user));
             entry.ping = ping;
-            entry.storedTime = static_cast<std::int64_t>(time);
+            entry.storedTime = static_cast<int64_t>(time);
         }
     }
     dbTimeStampedTracefAux("PingCache - populating cache with %u pings", count);
@@ -81,12 +81,12 @@ void PingCache::Save()
 {
     // What was neither measured nor loaded has the time 0 and goes, as does who gave no answer: the next run
     // tries again.
-    const std::int64_t expired = Plat::Time::GetSeconds() - PingLifetime;
+    const int64_t expired = Plat::Time::GetSeconds() - PingLifetime;
     std::vector<StoredPing> pings;
-    for (const std::uint64_t key : CollectKeys())
+    for (const uint64_t key : CollectKeys())
     {
         const Entry& entry = *Find(UserId(key));
-        const std::int64_t time = entry.isMeasured ? entry.stamp : entry.storedTime;
+        const int64_t time = entry.isMeasured ? entry.stamp : entry.storedTime;
         if (time > expired && entry.ping != SlotInfo::Unreachable)
         {
             pings.push_back({key, entry.ping, time});
@@ -100,17 +100,17 @@ void PingCache::Save()
 
     Datastore::Block block{0, PingKind, PingVersion, {}};
     ByteWriter writer(block.bytes);
-    writer.WriteU32(static_cast<std::uint32_t>(pings.size()));
+    writer.WriteU32(static_cast<uint32_t>(pings.size()));
     for (const StoredPing& ping : pings)
     {
         writer.WriteU64(ping.user);
         writer.WriteU16(ping.ping);
-        writer.WriteU64(static_cast<std::uint64_t>(ping.time));
+        writer.WriteU64(static_cast<uint64_t>(ping.time));
     }
     mDatastore.PutBlock(Datastore::Store::Pings, std::move(block));
 }
 
-void PingCache::StorePing(UserId user, std::uint16_t ping)
+void PingCache::StorePing(UserId user, uint16_t ping)
 {
     Entry& entry = FindOrInsert(user);
     entry.state = CacheEntry::State::Valid;
@@ -119,7 +119,7 @@ void PingCache::StorePing(UserId user, std::uint16_t ping)
     DispatchEvent(GetPingEvent(user, ping));
 }
 
-bool PingCache::FindPing(UserId user, std::uint16_t& ping) const
+bool PingCache::FindPing(UserId user, uint16_t& ping) const
 {
     const Entry* entry = Find(user);
     const bool isKnown = entry && entry->state != CacheEntry::State::Pending;

@@ -10,9 +10,9 @@ class Datastore;
 
 struct PingEntry : CacheEntry
 {
-    std::uint16_t ping = 0;      // milliseconds; SlotInfo::Unreachable without an answer
-    std::int64_t storedTime = 0; // when an earlier run measured it; seconds since 1970
-    bool isMeasured = false;     // in this run
+    uint16_t ping = 0;       // milliseconds; SlotInfo::Unreachable without an answer
+    int64_t storedTime = 0;  // when an earlier run measured it; seconds since 1970
+    bool isMeasured = false; // in this run
 };
 
 /// How far away other users are. Measuring is slow, so a measurement never gets old during a run and is kept
@@ -26,9 +26,9 @@ public:
     ~PingCache() override;
 
     /// What was measured without a fetch. Announced.
-    void StorePing(UserId user, std::uint16_t ping);
+    void StorePing(UserId user, uint16_t ping);
     /// Unreachable when the measuring failed. False, and 0, when nothing is known. Queues nothing.
-    bool FindPing(UserId user, std::uint16_t& ping) const;
+    bool FindPing(UserId user, uint16_t& ping) const;
 
     void MarkValid(CacheEntry& entry) override;
 

@@ -37,7 +37,7 @@ public:
         return entry;
     }
 
-    bool IsFullStatsKey(std::uint64_t key) const { return mFullStatsKeys.contains(key); }
+    bool IsFullStatsKey(uint64_t key) const { return mFullStatsKeys.contains(key); }
 
     void MarkValid(CacheEntry& entry) override
     {
@@ -72,7 +72,7 @@ protected:
     /// Makes it valid without a fetch. An entry that waits for its full form doesn't get younger by less.
     Entry& StoreStatsEntry(Key key, StatsKind kind)
     {
-        if (kind == StatsKind::Full || !IsFullStatsKey(std::uint64_t(key)))
+        if (kind == StatsKind::Full || !IsFullStatsKey(uint64_t(key)))
         {
             return this->Set(key);
         }
@@ -95,7 +95,7 @@ private:
         return Cache::CreateFetchJob(std::move(batch));
     }
 
-    std::set<std::uint64_t> mFullStatsKeys;
+    std::set<uint64_t> mFullStatsKeys;
 };
 
 class UserStatsCache : public StatsCache<UserStats, UserId>
@@ -118,7 +118,7 @@ private:
     bool WantsFull(const Entry& entry) const override { return entry.stats.kind == StatsKind::Full; }
 };
 
-class PartyStatsCache : public StatsCache<PartyStats, std::uint64_t>
+class PartyStatsCache : public StatsCache<PartyStats, uint64_t>
 {
 public:
     static constexpr char Name[] = "PartyStatsCache";
@@ -138,7 +138,7 @@ private:
 
 struct PartyByUserIDEntry : CacheEntry
 {
-    std::vector<std::uint64_t> parties;
+    std::vector<uint64_t> parties;
 };
 
 /// The teams that a user has played in.

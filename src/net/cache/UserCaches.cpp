@@ -14,7 +14,7 @@
 namespace Net
 {
 
-std::uint64_t GetNameKey(std::u16string_view name)
+uint64_t GetNameKey(std::u16string_view name)
 {
     std::string text = Fault::ToNarrow(name);
     Crt::StrLower(text);
@@ -74,7 +74,7 @@ void UserStatusCache::MarkValid(CacheEntry& entry)
 {
     Cache::MarkValid(entry);
     const auto user = UserId(entry.key);
-    const std::int32_t status = static_cast<Entry&>(entry).status;
+    const int32_t status = static_cast<Entry&>(entry).status;
     auto* relationships = FindCache<RelationshipCache>();
     Relationship known;
     if (!relationships || !GetRelationshipWith(user, known) || known.type != Relationship::Type::Friend)
@@ -133,7 +133,7 @@ void RelationshipCache::MarkUser(UserId owner, UserId other)
     }
 }
 
-void RelationshipCache::SetFriendStatus(UserId owner, UserId other, std::int32_t presence)
+void RelationshipCache::SetFriendStatus(UserId owner, UserId other, int32_t presence)
 {
     const AccountInterface* account = NetworkManager::Get()->GetAccountInterface();
     if (!account || !account->IsLoggedIn(LocalController))

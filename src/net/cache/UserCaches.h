@@ -14,7 +14,7 @@ namespace Net
 {
 
 /// The same for names that differ in the case of ASCII letters, and now and then for others.
-std::uint64_t GetNameKey(std::u16string_view name);
+uint64_t GetNameKey(std::u16string_view name);
 
 /// Puts a name that came together with its id into both caches.
 void RememberUser(const NamedUserID& user);
@@ -57,9 +57,9 @@ public:
 
 struct UserStatusEntry : CacheEntry
 {
-    static constexpr std::int32_t Online = 0, Offline = 1;
+    static constexpr int32_t Online = 0, Offline = 1;
 
-    std::int32_t status = Offline;
+    int32_t status = Offline;
 };
 
 class UserStatusCache : public CacheOf<UserStatusEntry, UserId>
@@ -69,7 +69,7 @@ public:
 
     explicit UserStatusCache(Fetch fetch) : CacheOf(Name, {60, 60, 3}, std::move(fetch)) {}
 
-    void SetUserStatus(UserId id, std::int32_t status) { Set(id).status = status; }
+    void SetUserStatus(UserId id, int32_t status) { Set(id).status = status; }
 
     /// Announces a friend whose presence has changed.
     void MarkValid(CacheEntry& entry) override;
@@ -96,7 +96,7 @@ public:
     void QueueNotification(UserId owner, std::unique_ptr<RelationshipNotificationReceivedEvent> notification);
     /// Marks the other one's records as changing, which the next step announces.
     void MarkUser(UserId owner, UserId other);
-    void SetFriendStatus(UserId owner, UserId other, std::int32_t presence);
+    void SetFriendStatus(UserId owner, UserId other, int32_t presence);
 
     bool Step() override;
     void MarkValid(CacheEntry& entry) override;

@@ -7,7 +7,7 @@ namespace Net
 {
 
 static constexpr std::string_view Prefix = "WINaddr:";
-static constexpr std::size_t MaxLength = 31;
+static constexpr size_t MaxLength = 31;
 
 static Address Refuse(std::string_view text, const char* reason)
 {

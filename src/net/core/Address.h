@@ -13,8 +13,8 @@ namespace Net
 /// Where datagrams go to and come from.
 struct Address
 {
-    std::uint32_t ip = 0;   // network order
-    std::uint16_t port = 0; // host order
+    uint32_t ip = 0;   // network order
+    uint16_t port = 0; // host order
 
     Address() = default;
     Address(const sock::Address& address) : ip(address.ip), port(address.port) {}

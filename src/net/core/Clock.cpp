@@ -9,12 +9,12 @@ namespace Net
 {
 
 static std::mutex sClockMutex;
-static std::optional<std::uint32_t> sFirstReading;
+static std::optional<uint32_t> sFirstReading;
 
-std::uint32_t GetElapsedMilliseconds()
+uint32_t GetElapsedMilliseconds()
 {
     std::lock_guard lock(sClockMutex);
-    const std::uint32_t now = Plat::Time::GetTimeMilliseconds();
+    const uint32_t now = Plat::Time::GetTimeMilliseconds();
     if (!sFirstReading)
     {
         sFirstReading = now;
@@ -22,7 +22,7 @@ std::uint32_t GetElapsedMilliseconds()
     return now - *sFirstReading;
 }
 
-std::int64_t GetSteadySeconds()
+int64_t GetSteadySeconds()
 {
     return Plat::Time::GetClock().MonotonicMicroseconds() / 1'000'000;
 }

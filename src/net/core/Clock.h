@@ -7,10 +7,10 @@ namespace Net
 
 /// Milliseconds since the first call; wraps after 49 days. Any thread. It follows Plat::Time, so tests move
 /// it with a Plat::FakeClock.
-std::uint32_t GetElapsedMilliseconds();
+uint32_t GetElapsedMilliseconds();
 
 /// Seconds that neither jump nor wrap, for time-outs. Any thread.
-std::int64_t GetSteadySeconds();
+int64_t GetSteadySeconds();
 
 /// The next call of GetElapsedMilliseconds is the first one again: for tests, which change clocks.
 void RestartNetworkClock();

@@ -15,13 +15,13 @@ bool Datastore::Block::Write(ByteWriter& writer) const
     writer.WriteU64(key);
     writer.WriteU32(kind);
     writer.WriteU32(version);
-    writer.WriteU32(static_cast<std::uint32_t>(bytes.size()));
+    writer.WriteU32(static_cast<uint32_t>(bytes.size()));
     return writer.WriteRaw(bytes);
 }
 
 bool Datastore::Block::Read(ByteReader& reader)
 {
-    std::uint32_t size = 0;
+    uint32_t size = 0;
     if (!reader.ReadU64(key) || !reader.ReadU32(kind) || !reader.ReadU32(version) || !reader.ReadU32(size) ||
         size > reader.GetRemaining())
     {
@@ -45,7 +45,7 @@ static std::vector<Datastore::Block> ReadStore(FileAccessor& files, const char* 
     dbTimeStampedTracefAux("Read %u bytes from network datastore %s", bytes.size(), path);
 
     ByteReader reader(bytes);
-    std::uint32_t count = 0;
+    uint32_t count = 0;
     if (!reader.ReadU32(count) || count > ByteWriter::MaxCount)
     {
         return blocks;
@@ -60,7 +60,7 @@ static std::vector<Datastore::Block> ReadStore(FileAccessor& files, const char* 
 
 Datastore::Datastore(std::unique_ptr<FileAccessor> files) : mFiles(std::move(files))
 {
-    for (std::size_t i = 0; i < mStores.size(); ++i)
+    for (size_t i = 0; i < mStores.size(); ++i)
     {
         mStores[i] = ReadStore(*mFiles, FileNames[i]);
     }
@@ -85,7 +85,7 @@ static bool WriteStore(FileAccessor& files, const char* path, const std::vector<
 bool Datastore::Save() const
 {
     bool isAllSaved = true;
-    for (std::size_t i = 0; i < mStores.size(); ++i)
+    for (size_t i = 0; i < mStores.size(); ++i)
     {
         if (!mStores[i].empty() && !WriteStore(*mFiles, FileNames[i], mStores[i]))
         {
@@ -103,7 +103,7 @@ void Datastore::Uninitialize()
 
 void Datastore::PutBlock(Store store, Block block)
 {
-    auto& blocks = mStores[static_cast<std::size_t>(store)];
+    auto& blocks = mStores[static_cast<size_t>(store)];
     const auto old = std::find_if(blocks.begin(), blocks.end(), [&](const Block& one) {
         return one.key == block.key && one.kind == block.kind;
     });
@@ -117,7 +117,7 @@ void Datastore::PutBlock(Store store, Block block)
     }
 }
 
-const Datastore::Block* Datastore::GetBlock(Store store, std::uint64_t key, std::uint32_t kind) const
+const Datastore::Block* Datastore::GetBlock(Store store, uint64_t key, uint32_t kind) const
 {
     for (const Block& block : GetBlocks(store))
     {

@@ -28,9 +28,9 @@ public:
     /// Key and kind together name a block within its store.
     struct Block
     {
-        std::uint64_t key = 0;
-        std::uint32_t kind = 0; // four letters, as dbChannel makes them
-        std::uint32_t version = 0;
+        uint64_t key = 0;
+        uint32_t kind = 0; // four letters, as dbChannel makes them
+        uint32_t version = 0;
         ByteVector bytes;
 
         bool Write(ByteWriter& writer) const;
@@ -49,9 +49,9 @@ public:
     /// Replaces the block of this key and kind, or adds one.
     void PutBlock(Store store, Block block);
     /// Null when there is none. Valid until the next PutBlock.
-    const Block* GetBlock(Store store, std::uint64_t key, std::uint32_t kind) const;
+    const Block* GetBlock(Store store, uint64_t key, uint32_t kind) const;
     /// In the order in which they were added.
-    std::span<const Block> GetBlocks(Store store) const { return mStores[static_cast<std::size_t>(store)]; }
+    std::span<const Block> GetBlocks(Store store) const { return mStores[static_cast<size_t>(store)]; }
 
 private:
     std::unique_ptr<FileAccessor> mFiles;

@@ -90,11 +90,11 @@ using QuickMatchEvent = CategoryEvent<EventCategory::QuickMatch>;
 class MessageEvent : public CategoryEvent<EventCategory::Message>
 {
 public:
-    MessageEvent(std::uint32_t onChannel, StationId from, ByteVector bytes)
+    MessageEvent(uint32_t onChannel, StationId from, ByteVector bytes)
         : CategoryEvent(0), channel(onChannel), sender(from), payload(std::move(bytes))
     {}
 
-    std::uint32_t channel;
+    uint32_t channel;
     bool reliable = false, sequenced = false; // how the channel sends
     StationId sender;
     ByteVector payload;
@@ -103,11 +103,11 @@ public:
 class InvitationEvent : public CategoryEvent<EventCategory::Invitation>
 {
 public:
-    InvitationEvent(int type, std::uint32_t invitationKind, bool succeeded = true)
+    InvitationEvent(int type, uint32_t invitationKind, bool succeeded = true)
         : CategoryEvent(type, succeeded), kind(invitationKind)
     {}
 
-    std::uint32_t kind; // what one is invited to
+    uint32_t kind; // what one is invited to
 };
 
 }

@@ -61,7 +61,7 @@ public:
     virtual void Disconnect() = 0;
 
     /// The call that has waited longest for its answer. False when none waits.
-    virtual bool GetLongestPendingCall(std::string& name, std::uint32_t& milliseconds) = 0;
+    virtual bool GetLongestPendingCall(std::string& name, uint32_t& milliseconds) = 0;
 };
 
 /// Makes the features. Those that it doesn't make are absent: the manager's getter then answers null. The

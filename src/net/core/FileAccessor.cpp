@@ -6,10 +6,10 @@
 namespace Net
 {
 
-std::int64_t FileAccessor::GetSize()
+int64_t FileAccessor::GetSize()
 {
-    const std::int64_t position = Tell();
-    const std::int64_t size = Seek(Origin::End, 0) ? Tell() : 0;
+    const int64_t position = Tell();
+    const int64_t size = Seek(Origin::End, 0) ? Tell() : 0;
     Seek(Origin::Start, position);
     return size;
 }
@@ -40,14 +40,14 @@ bool StandardFileAccessor::Close()
     return !stream || stream->Close();
 }
 
-std::int64_t StandardFileAccessor::Read(ByteVector& bytes, std::int64_t count)
+int64_t StandardFileAccessor::Read(ByteVector& bytes, int64_t count)
 {
     bytes.clear();
-    if (!mStream || count < 0 || std::uint64_t(count) > mStream->GetLength() - mStream->GetPosition())
+    if (!mStream || count < 0 || uint64_t(count) > mStream->GetLength() - mStream->GetPosition())
     {
         return 0;
     }
-    bytes.resize(std::size_t(count));
+    bytes.resize(size_t(count));
     if (mStream->Read(bytes.data(), bytes.size()) != bytes.size())
     {
         bytes.clear();
@@ -55,26 +55,26 @@ std::int64_t StandardFileAccessor::Read(ByteVector& bytes, std::int64_t count)
     return std::ssize(bytes);
 }
 
-bool StandardFileAccessor::Write(std::span<const std::uint8_t> bytes)
+bool StandardFileAccessor::Write(std::span<const uint8_t> bytes)
 {
     return mStream && mStream->Write(bytes.data(), bytes.size()) == bytes.size();
 }
 
-std::int64_t StandardFileAccessor::Tell() const
+int64_t StandardFileAccessor::Tell() const
 {
-    return mStream ? std::int64_t(mStream->GetPosition()) : 0;
+    return mStream ? int64_t(mStream->GetPosition()) : 0;
 }
 
-bool StandardFileAccessor::Seek(Origin origin, std::int64_t offset)
+bool StandardFileAccessor::Seek(Origin origin, int64_t offset)
 {
     if (!mStream)
     {
         return false;
     }
-    const std::int64_t target = origin == Origin::End       ? std::int64_t(mStream->GetLength()) - offset
-                                : origin == Origin::Current ? Tell() + offset
-                                                            : offset;
-    return target >= 0 && mStream->SetPosition(std::uint64_t(target));
+    const int64_t target = origin == Origin::End       ? int64_t(mStream->GetLength()) - offset
+                           : origin == Origin::Current ? Tell() + offset
+                                                       : offset;
+    return target >= 0 && mStream->SetPosition(uint64_t(target));
 }
 
 bool StandardFileAccessor::GetPath(std::u16string& path) const

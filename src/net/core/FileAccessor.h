@@ -40,18 +40,18 @@ public:
     virtual bool Close() = 0;
 
     /// From the position. All of them or none: the answer is the count or 0.
-    virtual std::int64_t Read(ByteVector& bytes, std::int64_t count) = 0;
-    virtual bool Write(std::span<const std::uint8_t> bytes) = 0;
-    virtual std::int64_t Tell() const = 0;
-    virtual bool Seek(Origin origin, std::int64_t offset) = 0;
+    virtual int64_t Read(ByteVector& bytes, int64_t count) = 0;
+    virtual bool Write(std::span<const uint8_t> bytes) = 0;
+    virtual int64_t Tell() const = 0;
+    virtual bool Seek(Origin origin, int64_t offset) = 0;
 
     // About the file that was opened last, whether it still is or not.
     virtual bool Delete() = 0;
-    virtual bool IsSpaceAvailable(std::int64_t bytes) const = 0;
+    virtual bool IsSpaceAvailable(int64_t bytes) const = 0;
     virtual bool GetPath(std::u16string& path) const = 0;
 
     /// Of the open file. The position stays.
-    std::int64_t GetSize();
+    int64_t GetSize();
 };
 
 /// For files below a folder, or below the working folder. It deletes nothing, and always sees room.
@@ -64,12 +64,12 @@ public:
 
     bool Open(const std::string& name, Mode mode) override;
     bool Close() override;
-    std::int64_t Read(ByteVector& bytes, std::int64_t count) override;
-    bool Write(std::span<const std::uint8_t> bytes) override;
-    std::int64_t Tell() const override;
-    bool Seek(Origin origin, std::int64_t offset) override;
+    int64_t Read(ByteVector& bytes, int64_t count) override;
+    bool Write(std::span<const uint8_t> bytes) override;
+    int64_t Tell() const override;
+    bool Seek(Origin origin, int64_t offset) override;
     bool Delete() override { return false; }
-    bool IsSpaceAvailable(std::int64_t) const override { return true; }
+    bool IsSpaceAvailable(int64_t) const override { return true; }
     bool GetPath(std::u16string& path) const override;
 
 private:

@@ -20,7 +20,7 @@ public:
 
     void Add(EventCategory category, Listener* listener)
     {
-        mCategories[static_cast<std::size_t>(category)].push_back(listener);
+        mCategories[static_cast<size_t>(category)].push_back(listener);
     }
 
     void AddToAll(Listener* listener)
@@ -45,10 +45,10 @@ public:
 
     void Dispatch(const Event& event)
     {
-        const auto& listeners = mCategories[static_cast<std::size_t>(event.GetCategory())];
+        const auto& listeners = mCategories[static_cast<size_t>(event.GetCategory())];
         const Delivery delivery(*this);
-        const std::size_t count = listeners.size(); // a listener added now hears the next event
-        for (std::size_t i = 0; i < count; ++i)
+        const size_t count = listeners.size(); // a listener added now hears the next event
+        for (size_t i = 0; i < count; ++i)
         {
             if (listeners[i] && listeners[i]->mMachine == GetSelectedMachine())
             {
@@ -79,7 +79,7 @@ private:
         }
     }
 
-    std::array<std::vector<Listener*>, static_cast<std::size_t>(EventCategory::Count)> mCategories;
+    std::array<std::vector<Listener*>, static_cast<size_t>(EventCategory::Count)> mCategories;
     int mDepth = 0; // deliveries that run, one inside the other
 };
 
@@ -103,7 +103,7 @@ Listener::~Listener()
     ListenerRegistry::Get().Remove(this);
 }
 
-MessageListener::MessageListener(std::vector<std::uint32_t> channels)
+MessageListener::MessageListener(std::vector<uint32_t> channels)
     : Listener(EventCategory::Message), mChannels(std::move(channels))
 {}
 
@@ -118,8 +118,7 @@ void MessageListener::Receive(const Event& event)
 
 InvitationListener::InvitationListener() : Listener(EventCategory::Invitation) {}
 
-InvitationListener::InvitationListener(std::uint32_t kind) : Listener(EventCategory::Invitation), mKinds{kind}
-{}
+InvitationListener::InvitationListener(uint32_t kind) : Listener(EventCategory::Invitation), mKinds{kind} {}
 
 void InvitationListener::Receive(const Event& event)
 {

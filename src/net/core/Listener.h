@@ -115,14 +115,14 @@ private:
 class MessageListener : public Listener
 {
 public:
-    explicit MessageListener(std::uint32_t channel) : MessageListener(std::vector{channel}) {}
-    explicit MessageListener(std::vector<std::uint32_t> channels);
+    explicit MessageListener(uint32_t channel) : MessageListener(std::vector{channel}) {}
+    explicit MessageListener(std::vector<uint32_t> channels);
     virtual void OnMessageEvent(const MessageEvent& event) = 0;
 
 private:
     void Receive(const Event& event) final;
 
-    std::vector<std::uint32_t> mChannels;
+    std::vector<uint32_t> mChannels;
 };
 
 class LeaderboardListener : public Listener
@@ -166,13 +166,13 @@ class InvitationListener : public Listener
 {
 public:
     InvitationListener();
-    explicit InvitationListener(std::uint32_t kind);
+    explicit InvitationListener(uint32_t kind);
     virtual void OnInvitationEvent(const InvitationEvent& event) = 0;
 
 private:
     void Receive(const Event& event) final;
 
-    std::vector<std::uint32_t> mKinds; // empty: all
+    std::vector<uint32_t> mKinds; // empty: all
 };
 
 class DownloadListener : public Listener

@@ -22,7 +22,7 @@ public:
         mAccessor = accessor ? std::move(accessor) : std::make_unique<StandardMemoryAccessor>();
     }
 
-    void* Alloc(std::size_t size)
+    void* Alloc(size_t size)
     {
         if (size == 0 || size > SIZE_MAX - sizeof(Header))
         {
@@ -85,7 +85,7 @@ Allocator& SessionAllocator()
     return allocator;
 }
 
-void* AllocateObject(Allocator& allocator, std::size_t size)
+void* AllocateObject(Allocator& allocator, size_t size)
 {
     if (void* block = allocator.Alloc(size ? size : 1))
     {
@@ -96,7 +96,7 @@ void* AllocateObject(Allocator& allocator, std::size_t size)
 
 }
 
-void* StandardMemoryAccessor::Alloc(std::size_t size)
+void* StandardMemoryAccessor::Alloc(size_t size)
 {
     return std::malloc(size);
 }
@@ -116,7 +116,7 @@ void SetSessionMemoryAccessor(std::unique_ptr<MemoryAccessor> accessor)
     SessionAllocator().SetAccessor(std::move(accessor));
 }
 
-void* Alloc(std::size_t size)
+void* Alloc(size_t size)
 {
     return ServiceAllocator().Alloc(size);
 }
@@ -136,7 +136,7 @@ int GetSessionAllocationCount()
     return SessionAllocator().GetCount();
 }
 
-void* NetworkMemoryPool::operator new(std::size_t size)
+void* NetworkMemoryPool::operator new(size_t size)
 {
     return AllocateObject(ServiceAllocator(), size);
 }
@@ -146,7 +146,7 @@ void NetworkMemoryPool::operator delete(void* block)
     Free(block);
 }
 
-void* SessionMemoryPool::operator new(std::size_t size)
+void* SessionMemoryPool::operator new(size_t size)
 {
     return AllocateObject(SessionAllocator(), size);
 }

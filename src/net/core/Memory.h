@@ -10,7 +10,7 @@ namespace Net
 class NetworkMemoryPool
 {
 public:
-    static void* operator new(std::size_t size);
+    static void* operator new(size_t size);
     static void operator delete(void* block);
 };
 
@@ -18,7 +18,7 @@ public:
 class SessionMemoryPool
 {
 public:
-    static void* operator new(std::size_t size);
+    static void* operator new(size_t size);
     static void operator delete(void* block);
 };
 

@@ -14,7 +14,7 @@ public:
     virtual ~MemoryAccessor() = default;
 
     /// Aligned for any type. Null when memory is out.
-    virtual void* Alloc(std::size_t size) = 0;
+    virtual void* Alloc(size_t size) = 0;
     virtual void Free(void* block) = 0;
 };
 
@@ -22,7 +22,7 @@ public:
 class StandardMemoryAccessor final : public MemoryAccessor
 {
 public:
-    void* Alloc(std::size_t size) override;
+    void* Alloc(size_t size) override;
     void Free(void* block) override;
 };
 
@@ -32,7 +32,7 @@ void SetServiceMemoryAccessor(std::unique_ptr<MemoryAccessor> accessor);
 void SetSessionMemoryAccessor(std::unique_ptr<MemoryAccessor> accessor);
 
 // For the online layer. 0 bytes give null, and null is harmless.
-void* Alloc(std::size_t size);
+void* Alloc(size_t size);
 void Free(void* block);
 
 // Blocks that have not been freed.

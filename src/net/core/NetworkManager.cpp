@@ -162,7 +162,7 @@ std::vector<std::string> NetworkManager::GetRunningJobNames() const
     return names;
 }
 
-bool NetworkManager::GetLongestPendingCall(std::string& name, std::uint32_t& milliseconds) const
+bool NetworkManager::GetLongestPendingCall(std::string& name, uint32_t& milliseconds) const
 {
     name.clear();
     milliseconds = 0;

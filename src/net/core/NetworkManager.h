@@ -57,7 +57,7 @@ public:
     /// What the online features are busy with.
     std::vector<std::string> GetRunningJobNames() const;
     /// False when no call waits for the online service.
-    bool GetLongestPendingCall(std::string& name, std::uint32_t& milliseconds) const;
+    bool GetLongestPendingCall(std::string& name, uint32_t& milliseconds) const;
 
     // Each is null when the feature is absent.
     AccountInterface* GetAccountInterface() const { return mAccount.get(); }

@@ -11,19 +11,19 @@ namespace Net
 static constexpr std::string_view Base64Letters =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-std::string Base64Encode(std::span<const std::uint8_t> bytes)
+std::string Base64Encode(std::span<const uint8_t> bytes)
 {
     std::string text;
     text.reserve((bytes.size() + 2) / 3 * 4);
-    for (std::size_t i = 0; i < bytes.size(); i += 3)
+    for (size_t i = 0; i < bytes.size(); i += 3)
     {
-        const std::size_t count = std::min<std::size_t>(3, bytes.size() - i);
-        std::uint32_t group = 0;
-        for (std::size_t byte = 0; byte < 3; ++byte)
+        const size_t count = std::min<size_t>(3, bytes.size() - i);
+        uint32_t group = 0;
+        for (size_t byte = 0; byte < 3; ++byte)
         {
             group = group << 8 | (byte < count ? bytes[i + byte] : 0);
         }
-        for (std::size_t letter = 0; letter < 4; ++letter)
+        for (size_t letter = 0; letter < 4; ++letter)
         {
             text += letter <= count ? Base64Letters[group >> (18 - 6 * letter) & 63] : '=';
         }
@@ -31,27 +31,27 @@ std::string Base64Encode(std::span<const std::uint8_t> bytes)
     return text;
 }
 
-bool Base64Decode(std::string_view text, ByteVector& bytes, std::size_t maxSize)
+bool Base64Decode(std::string_view text, ByteVector& bytes, size_t maxSize)
 {
     ByteVector decoded;
-    std::uint32_t group = 0;
+    uint32_t group = 0;
     int letters = 0, padding = 0;
     for (char letter : text)
     {
-        const std::size_t value = Base64Letters.find(letter);
+        const size_t value = Base64Letters.find(letter);
         if (value == std::string_view::npos && letter != '=')
         {
             continue;
         }
         padding += letter == '=';
-        group = group << 6 | static_cast<std::uint32_t>(letter == '=' ? 0 : value);
+        group = group << 6 | static_cast<uint32_t>(letter == '=' ? 0 : value);
         if (++letters < 4)
         {
             continue;
         }
         for (int byte = 0; byte < 3 - padding; ++byte)
         {
-            decoded.push_back(static_cast<std::uint8_t>(group >> (16 - 8 * byte)));
+            decoded.push_back(static_cast<uint8_t>(group >> (16 - 8 * byte)));
         }
         if (decoded.size() > maxSize)
         {
@@ -72,9 +72,9 @@ std::string HashPasswordMD5(std::u16string_view password)
 {
     const std::string narrow = ToUtf8(password);
     std::string digits;
-    for (std::uint8_t byte : Plat::Md5(narrow.data(), narrow.size()))
+    for (uint8_t byte : Plat::Md5(narrow.data(), narrow.size()))
     {
-        digits += std::to_string(static_cast<std::int8_t>(byte));
+        digits += std::to_string(static_cast<int8_t>(byte));
     }
     return digits;
 }
@@ -82,7 +82,7 @@ std::string HashPasswordMD5(std::u16string_view password)
 bool IsValidEmailAddress(std::u16string_view text)
 {
     const std::u16string address = TrimSpaces(text);
-    const std::size_t at = address.find(u'@'), stop = address.rfind(u'.');
+    const size_t at = address.find(u'@'), stop = address.rfind(u'.');
     return at != address.npos && at > 0 && stop != address.npos && stop > at && stop + 1 < address.size();
 }
 

@@ -12,11 +12,11 @@
 namespace Net
 {
 
-std::string Base64Encode(std::span<const std::uint8_t> bytes);
+std::string Base64Encode(std::span<const uint8_t> bytes);
 
 /// Passes over characters that don't belong there. False, and nothing changes, when the last group of four is
 /// incomplete or more than `maxSize` bytes come out.
-bool Base64Decode(std::string_view text, ByteVector& bytes, std::size_t maxSize);
+bool Base64Decode(std::string_view text, ByteVector& bytes, size_t maxSize);
 
 /// How the online service knows a password: the MD5 digest of its UTF-8 form, each byte as a signed decimal
 /// number.

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 /// An account's profile, as the online service numbers it. Users without the service have one, too.
-enum class UserId : std::uint64_t
+enum class UserId : uint64_t
 {
     None = 0
 };

@@ -21,7 +21,7 @@ template<class... A> static void TraceError(const char* format, const A&... args
     dbTimeStampedTracefAux(format, args..., code, WinsockErrorName(code));
 }
 
-static sock::Socket CreateSocket(std::uint16_t port, bool broadcasts, bool shared)
+static sock::Socket CreateSocket(uint16_t port, bool broadcasts, bool shared)
 {
     sock::Socket socket = sock::Create(false);
     if (socket == sock::kNone)
@@ -63,7 +63,7 @@ static std::string DescribeInterfaceFlags(int flags)
     static constexpr const char* names[] = {"IFF_UP ", "IFF_BROADCAST ", "IFF_LOOPBACK ", "IFF_POINTTOPOINT ",
                                             "IFF_MULTICAST "};
     std::string text;
-    for (std::size_t bit = 0; bit < std::size(names); ++bit)
+    for (size_t bit = 0; bit < std::size(names); ++bit)
     {
         text += flags >> bit & 1 ? names[bit] : "";
     }
@@ -71,7 +71,7 @@ static std::string DescribeInterfaceFlags(int flags)
 }
 
 /// What the machine's own name stands for.
-static std::vector<std::uint32_t> LogHost()
+static std::vector<uint32_t> LogHost()
 {
     std::string name;
     sock::HostInfo host;
@@ -92,7 +92,7 @@ static std::vector<std::uint32_t> LogHost()
     }
     dbTimeStampedTracefAux("WinTransport - Host Name: %s, aliases: %s, type=%s, len=%d", host.name, aliases,
                            DescribeFamily(host.family), host.length);
-    for (std::size_t i = 0; i < host.addresses.size(); ++i)
+    for (size_t i = 0; i < host.addresses.size(); ++i)
     {
         dbTimeStampedTracefAux("WinTransport - Host IP Address #%d: %s", i, sock::ToText(host.addresses[i]));
     }
@@ -100,9 +100,9 @@ static std::vector<std::uint32_t> LogHost()
 }
 
 /// Answers the addresses under which others reach this machine, the best one first.
-static std::vector<std::uint32_t> LogNetworkAdapters()
+static std::vector<uint32_t> LogNetworkAdapters()
 {
-    std::vector<std::uint32_t> addresses = LogHost();
+    std::vector<uint32_t> addresses = LogHost();
     std::vector<sock::Interface> interfaces;
     if (!sock::ListInterfaces(interfaces))
     {
@@ -112,7 +112,7 @@ static std::vector<std::uint32_t> LogNetworkAdapters()
     {
         dbTimeStampedTracefAux("WinTransport - WARNING, MultipleNetwork adapters may cause problems");
     }
-    for (std::size_t i = 0; i < interfaces.size(); ++i)
+    for (size_t i = 0; i < interfaces.size(); ++i)
     {
         const sock::Interface& one = interfaces[i];
         dbTimeStampedTracefAux("WinTransport - Interface #%d: ip:%s, broadcast:%s, flags=%s", i,
@@ -141,7 +141,7 @@ static void StartSockets()
     }
 }
 
-WinTransport::WinTransport(std::uint16_t gamePort)
+WinTransport::WinTransport(uint16_t gamePort)
 {
     StartSockets();
     const bool isBroadcastPortOurs = OpenBroadcastPort();
@@ -209,7 +209,7 @@ void WinTransport::BroadcastFromGamePort()
     }
 }
 
-bool WinTransport::OpenGamePort(std::uint16_t number)
+bool WinTransport::OpenGamePort(uint16_t number)
 {
     const sock::Socket socket = CreateSocket(number, false, false);
     if (socket == sock::kNone)
@@ -255,7 +255,7 @@ Address WinTransport::GetBroadcastAddress() const
     return sock::Address{0xFFFFFFFF, BroadcastPort};
 }
 
-Wire::SendResult WinTransport::Send(const Address& to, std::span<const std::uint8_t> datagram)
+Wire::SendResult WinTransport::Send(const Address& to, std::span<const uint8_t> datagram)
 {
     const bool isBroadcast = to == GetBroadcastAddress();
     SendResult result = SendResult::Failed;
@@ -292,13 +292,13 @@ Wire::SendResult WinTransport::Send(const Address& to, std::span<const std::uint
     return result;
 }
 
-std::size_t WinTransport::SendMany(std::span<const Outgoing> datagrams)
+size_t WinTransport::SendMany(std::span<const Outgoing> datagrams)
 {
-    std::size_t done = 0;
+    size_t done = 0;
     while (done < datagrams.size())
     {
         std::array<sock::Departure, BatchSize> batch;
-        std::size_t size = 0;
+        size_t size = 0;
         for (; size < batch.size() && done + size < datagrams.size(); ++size)
         {
             const Outgoing& next = datagrams[done + size];
@@ -312,7 +312,7 @@ std::size_t WinTransport::SendMany(std::span<const Outgoing> datagrams)
             size > 1 && !mPorts.empty() ? sock::SendMany(mPorts[0].socket, std::span(batch).first(size)) : 0;
         if (sent > 0)
         {
-            done += static_cast<std::size_t>(sent);
+            done += static_cast<size_t>(sent);
             mSendFailures = 0;
         }
         else if (Send(datagrams[done].to, datagrams[done].datagram) == SendResult::Busy)
@@ -339,7 +339,7 @@ bool WinTransport::Receive(Address& from, ByteVector& datagram)
         }
         else if (!IsOwnEcho(arrival.from))
         {
-            const auto start = mBuffers.begin() + index * static_cast<std::ptrdiff_t>(MaxReceivedSize);
+            const auto start = mBuffers.begin() + index * static_cast<ptrdiff_t>(MaxReceivedSize);
             datagram.assign(start, start + arrival.size);
             from = arrival.from;
             return true;

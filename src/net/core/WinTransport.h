@@ -14,43 +14,43 @@ namespace Net
 class WinTransport : public Wire
 {
 public:
-    static constexpr std::uint16_t BroadcastPort = 6112;
+    static constexpr uint16_t BroadcastPort = 6112;
 
     /// `gamePort`: what the player wants traffic to run over, or 0.
-    explicit WinTransport(std::uint16_t gamePort);
+    explicit WinTransport(uint16_t gamePort);
     ~WinTransport() override;
 
     Address GetLocalAddress() const override;
     Address GetBroadcastAddress() const override;
-    SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) override;
-    std::size_t SendMany(std::span<const Outgoing> datagrams) override;
+    SendResult Send(const Address& to, std::span<const uint8_t> datagram) override;
+    size_t SendMany(std::span<const Outgoing> datagrams) override;
     bool Receive(Address& from, ByteVector& datagram) override;
 
 private:
     struct Port
     {
         sock::Socket socket;
-        std::uint16_t number;
+        uint16_t number;
         bool broadcasts;
     };
 
     bool OpenBroadcastPort();
-    bool OpenGamePort(std::uint16_t number);
+    bool OpenGamePort(uint16_t number);
     void OpenRandomPort();
     void BroadcastFromGamePort();
     bool ReceiveMore();
     void TraceReceiveFailure(int error);
     bool IsOwnEcho(const Address& from) const;
 
-    std::vector<Port> mPorts;             // that of the game's own traffic first
-    std::vector<std::uint32_t> mLocalIps; // the one that others are told first
+    std::vector<Port> mPorts;        // that of the game's own traffic first
+    std::vector<uint32_t> mLocalIps; // the one that others are told first
 
     // What has been taken off a port and not been handed out.
     static constexpr int BatchSize = 8;
     ByteVector mBuffers = ByteVector(BatchSize * MaxReceivedSize);
     std::array<sock::Arrival, BatchSize> mArrivals = {};
     int mArrivalCount = 0, mNextArrival = 0;
-    std::size_t mArrivalPort = 0;
+    size_t mArrivalPort = 0;
     bool mIsDrained = false;
 
     // Only the first few are traced: of sends in a row, of receives at all, since anybody can cause those.

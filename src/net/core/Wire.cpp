@@ -3,9 +3,9 @@
 namespace Net
 {
 
-std::size_t Wire::SendMany(std::span<const Outgoing> datagrams)
+size_t Wire::SendMany(std::span<const Outgoing> datagrams)
 {
-    std::size_t done = 0;
+    size_t done = 0;
     while (done < datagrams.size() && Send(datagrams[done].to, datagrams[done].datagram) != SendResult::Busy)
     {
         ++done;

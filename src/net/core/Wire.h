@@ -24,10 +24,10 @@ public:
     };
 
     /// What every network on the way carries in one piece.
-    static constexpr std::size_t MaxDatagramSize = 1440;
+    static constexpr size_t MaxDatagramSize = 1440;
     /// Datagrams above this never arrive. More than the size above, because what a peer packs may exceed it
     /// by its own headers.
-    static constexpr std::size_t MaxReceivedSize = 2048;
+    static constexpr size_t MaxReceivedSize = 2048;
 
     virtual ~Wire() = default;
 
@@ -38,7 +38,7 @@ public:
     virtual Address GetBroadcastAddress() const = 0;
 
     /// Never waits.
-    virtual SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) = 0;
+    virtual SendResult Send(const Address& to, std::span<const uint8_t> datagram) = 0;
 
     struct Outgoing
     {
@@ -48,7 +48,7 @@ public:
 
     /// Sends them in order, as far as that goes without waiting. Answers how many are done with, sent or
     /// lost.
-    virtual std::size_t SendMany(std::span<const Outgoing> datagrams);
+    virtual size_t SendMany(std::span<const Outgoing> datagrams);
 
     /// Takes one datagram that has arrived; false when there is none.
     virtual bool Receive(Address& from, ByteVector& datagram) = 0;

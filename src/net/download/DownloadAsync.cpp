@@ -17,10 +17,10 @@ namespace
 using FileMode = FileAccessor::Mode;
 
 constexpr std::string_view TorrentSuffix = ".torrent";
-constexpr std::size_t MaxHeaderSize = 8192, MaxBufferSize = 16 << 20;
-constexpr std::int64_t ResumeOverlap = 8912; // bytes: the end of an interrupted file is not trusted
-constexpr std::int64_t FlushSeconds = 1;     // no more than this is lost when the program is killed
-constexpr std::int64_t PatienceSeconds = 30; // with a server that says nothing
+constexpr size_t MaxHeaderSize = 8192, MaxBufferSize = 16 << 20;
+constexpr int64_t ResumeOverlap = 8912; // bytes: the end of an interrupted file is not trusted
+constexpr int64_t FlushSeconds = 1;     // no more than this is lost when the program is killed
+constexpr int64_t PatienceSeconds = 30; // with a server that says nothing
 
 bool WouldBlock()
 {
@@ -156,18 +156,18 @@ bool DownloadAsync::LoadResumeFile()
     ByteVector stored;
     if (mFiles->Open(GetResumeName(), FileMode::Read))
     {
-        mFiles->Read(stored, std::min<std::int64_t>(mFiles->GetSize(), ResumeRecord::Size));
+        mFiles->Read(stored, std::min<int64_t>(mFiles->GetSize(), ResumeRecord::Size));
     }
     mRecord = {mRequest.size, mRequest.checksum, 0, 1, mRequest.url};
     if (!mFiles->Open(mRequest.name, FileMode::Append))
     {
         return false;
     }
-    const std::int64_t onDisk = mFiles->Tell();
+    const int64_t onDisk = mFiles->Tell();
     mFiles->GetPath(mPath);
     mFiles->Close();
 
-    std::int64_t good = onDisk <= mRequest.size ? onDisk : 0;
+    int64_t good = onDisk <= mRequest.size ? onDisk : 0;
     if (stored.empty())
     {
         good == onDisk ? dbTimeStampedTracefAux("DownloadAsync::LoadResumeFile - found file with no resume "
@@ -180,7 +180,7 @@ bool DownloadAsync::LoadResumeFile()
              StrEqualNoCase(last.url, mRequest.url) && last.completeSize == mRequest.size &&
              last.checksum == mRequest.checksum)
     {
-        good = std::clamp<std::int64_t>(last.position, 0, good);
+        good = std::clamp<int64_t>(last.position, 0, good);
         mRecord.startCount += last.startCount;
     }
     else
@@ -192,7 +192,7 @@ bool DownloadAsync::LoadResumeFile()
 
     if (!mRequest.restart)
     {
-        mRecord.position = good == mRequest.size ? good : std::max<std::int64_t>(good - ResumeOverlap, 0);
+        mRecord.position = good == mRequest.size ? good : std::max<int64_t>(good - ResumeOverlap, 0);
     }
     dbTimeStampedTracefAux(
         "DownloadAsync::LoadResumeFile - info, partial download found, resume position [%I64d].",
@@ -231,7 +231,7 @@ void DownloadAsync::StateInitialized()
     {
         return;
     }
-    const std::optional<std::uint32_t> ip = mLookup->GetIp();
+    const std::optional<uint32_t> ip = mLookup->GetIp();
     if (!ip)
     {
         return Abort("DownloadAsync::Initialize - error, unable to resolve host [%s].", mServer.host);
@@ -276,7 +276,7 @@ void DownloadAsync::StateConnected(Readiness socket)
         {
             return Abort("DownloadAsync::StateConnected - written returned 0 bytes (failure).");
         }
-        if (mUnsent.erase(0, std::size_t(std::max(sent, 0))).empty())
+        if (mUnsent.erase(0, size_t(std::max(sent, 0))).empty())
         {
             StateTransition(State::SendingHTTPGetRequest);
         }
@@ -306,7 +306,7 @@ void DownloadAsync::StateSendingHTTPGetRequest(Readiness socket)
     const int count = sock::Receive(mSocket, piece, int(MaxHeaderSize - mHeader.size()));
     if (count > 0)
     {
-        mHeader.append(piece, std::size_t(count));
+        mHeader.append(piece, size_t(count));
         ExtractHTTPResponseHeader();
     }
     else if (count == 0)
@@ -324,7 +324,7 @@ void DownloadAsync::StateSendingHTTPGetRequest(Readiness socket)
 void DownloadAsync::ExtractHTTPResponseHeader()
 {
     constexpr std::string_view separator = "\r\n\r\n";
-    const std::size_t end = mHeader.find(separator);
+    const size_t end = mHeader.find(separator);
     if (end == mHeader.npos && mHeader.size() < MaxHeaderSize)
     {
         return;
@@ -340,7 +340,7 @@ void DownloadAsync::ExtractHTTPResponseHeader()
             response->supportsRanges ? "yes" : "no");
     }
     const bool isPartial = response && response->status == HttpResponse::Partial;
-    const std::int64_t start = isPartial ? response->rangeStart : 0;
+    const int64_t start = isPartial ? response->rangeStart : 0;
     // A range that begins behind what is on the disk would leave a gap.
     if (!response || (response->status != HttpResponse::Whole && !isPartial) || start > mRecord.position ||
         response->contentLength == 0 || start + response->contentLength > response->fullSize)
@@ -353,7 +353,7 @@ void DownloadAsync::ExtractHTTPResponseHeader()
     mBytesToCome = response->contentLength;
     mLastFlush = GetSteadySeconds();
     StateTransition(State::ReceivingData);
-    WriteBlockToBuffer(ByteVector(mHeader.begin() + std::ptrdiff_t(end + separator.size()), mHeader.end()));
+    WriteBlockToBuffer(ByteVector(mHeader.begin() + ptrdiff_t(end + separator.size()), mHeader.end()));
 }
 
 // Receiving -------------------------------------------------------------------------------------------------
@@ -364,11 +364,11 @@ void DownloadAsync::StateReceivingData(Readiness socket)
     {
         return WriteBlockToBuffer({});
     }
-    std::uint8_t piece[PieceSize];
+    uint8_t piece[PieceSize];
     const int count = sock::Receive(mSocket, piece, int(sizeof piece));
     if (count > 0)
     {
-        WriteBlockToBuffer({piece, std::size_t(count)});
+        WriteBlockToBuffer({piece, size_t(count)});
     }
     else if (count == 0)
     {
@@ -382,9 +382,9 @@ void DownloadAsync::StateReceivingData(Readiness socket)
 }
 
 /// Takes no more than the server has announced.
-void DownloadAsync::WriteBlockToBuffer(std::span<const std::uint8_t> bytes)
+void DownloadAsync::WriteBlockToBuffer(std::span<const uint8_t> bytes)
 {
-    bytes = bytes.first(std::size_t(std::min(mBytesToCome, std::ssize(bytes))));
+    bytes = bytes.first(size_t(std::min(mBytesToCome, std::ssize(bytes))));
     mBuffer.insert(mBuffer.end(), bytes.begin(), bytes.end());
     mBytesToCome -= std::ssize(bytes);
 
@@ -439,10 +439,10 @@ void DownloadAsync::StateShuttingDown()
     StateTransition(State::Verifying);
 }
 
-std::uint32_t DownloadAsync::ComputeChecksum(std::span<const std::uint8_t> piece)
+uint32_t DownloadAsync::ComputeChecksum(std::span<const uint8_t> piece)
 {
     const auto digest = Plat::Md5(piece.data(), piece.size());
-    std::uint32_t first = 0;
+    uint32_t first = 0;
     ByteReader(digest).ReadU32(first);
     return first;
 }
@@ -453,10 +453,10 @@ void DownloadAsync::VerifyDownload()
     {
         return Finish(Result::Failed);
     }
-    const std::int64_t size = mFiles->GetSize(), checked = mChecksumPosition;
+    const int64_t size = mFiles->GetSize(), checked = mChecksumPosition;
     ByteVector piece;
     mFiles->Seek(FileAccessor::Origin::Start, checked);
-    mChecksumPosition += mFiles->Read(piece, std::min<std::int64_t>(size - checked, ChecksumPieceSize));
+    mChecksumPosition += mFiles->Read(piece, std::min<int64_t>(size - checked, ChecksumPieceSize));
     mFiles->Close();
     if (piece.empty())
     {
@@ -505,7 +505,7 @@ void DownloadAsync::Finish(Result result)
     }
 }
 
-DownloadInfo DownloadAsync::Describe(std::int64_t total, std::int64_t done) const
+DownloadInfo DownloadAsync::Describe(int64_t total, int64_t done) const
 {
     return {mRequest.name, mRequest.url, mPath, total, done};
 }

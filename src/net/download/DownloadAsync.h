@@ -26,14 +26,14 @@ class DownloadAsync final : public AsyncJob
 {
 public:
     static constexpr const char* Name = "DownloadAsync";
-    static constexpr std::size_t PieceSize = 8192, ChecksumPieceSize = 131072; // bytes
+    static constexpr size_t PieceSize = 8192, ChecksumPieceSize = 131072; // bytes
 
     struct Request
     {
         std::string url, name;
-        std::int64_t size = 0;
-        std::uint32_t checksum = 0; // ComputeChecksum of each piece, all joined by exclusive or
-        bool restart = false;       // what is on the disk doesn't count
+        int64_t size = 0;
+        uint32_t checksum = 0; // ComputeChecksum of each piece, all joined by exclusive or
+        bool restart = false;  // what is on the disk doesn't count
     };
 
     using TorrentHandler = std::function<void(const DownloadInfo&)>;
@@ -50,7 +50,7 @@ public:
 
     const std::string& GetTargetName() const { return mRequest.name; }
 
-    static std::uint32_t ComputeChecksum(std::span<const std::uint8_t> piece);
+    static uint32_t ComputeChecksum(std::span<const uint8_t> piece);
 
 private:
     using Result = DownloadCompleteEvent::Result;
@@ -90,7 +90,7 @@ private:
     void StateReceivingData(Readiness socket);
     void StateShuttingDown();
 
-    void WriteBlockToBuffer(std::span<const std::uint8_t> bytes);
+    void WriteBlockToBuffer(std::span<const uint8_t> bytes);
     bool WriteBlockToFile();
     void SaveResumeFile();
 
@@ -99,7 +99,7 @@ private:
     void Finish(Result result);
 
     std::string GetResumeName() const { return mRequest.name + ".resume"; }
-    DownloadInfo Describe(std::int64_t total, std::int64_t done) const;
+    DownloadInfo Describe(int64_t total, int64_t done) const;
 
     const Request mRequest;
     const std::unique_ptr<FileAccessor> mFiles;
@@ -114,15 +114,15 @@ private:
     std::optional<sock::HostLookup> mLookup;
     sock::Address mAddress;
     sock::Socket mSocket = sock::kNone;
-    std::int64_t mLastActivity = 0; // seconds
+    int64_t mLastActivity = 0; // seconds
     std::string mUnsent, mHeader;
 
-    std::int64_t mBytesToCome = 0;
-    ByteVector mBuffer;          // belongs at the record's position
-    std::int64_t mLastFlush = 0; // seconds
+    int64_t mBytesToCome = 0;
+    ByteVector mBuffer;     // belongs at the record's position
+    int64_t mLastFlush = 0; // seconds
 
-    std::int64_t mChecksumPosition = 0;
-    std::uint32_t mChecksum = 0;
+    int64_t mChecksumPosition = 0;
+    uint32_t mChecksum = 0;
 };
 
 }

@@ -24,15 +24,15 @@ bool DownloadInternal::GetDownloads(std::vector<DownloadInfo>& downloads)
     return true;
 }
 
-int DownloadInternal::StartDownload(const std::string& url, const std::string& name, std::int64_t size,
-                                    std::uint32_t checksum, bool restart)
+int DownloadInternal::StartDownload(const std::string& url, const std::string& name, int64_t size,
+                                    uint32_t checksum, bool restart)
 {
     return StartDownloadWithAccessor(url, name, size, checksum, restart,
                                      std::make_unique<StandardFileAccessor>());
 }
 
-int DownloadInternal::StartDownloadWithAccessor(const std::string& url, const std::string& name,
-                                                std::int64_t size, std::uint32_t checksum, bool restart,
+int DownloadInternal::StartDownloadWithAccessor(const std::string& url, const std::string& name, int64_t size,
+                                                uint32_t checksum, bool restart,
                                                 std::unique_ptr<FileAccessor> accessor)
 {
     return mNetwork.GetOnlineDriver().StartDynamicOwned(
@@ -76,7 +76,7 @@ void DownloadInternal::AddTorrentDownload(const std::string& url, const std::u16
     mTorrents->AddDownload(url, path, name);
 }
 
-void DownloadInternal::ReportCallDelay(const std::string& job, std::uint32_t milliseconds)
+void DownloadInternal::ReportCallDelay(const std::string& job, uint32_t milliseconds)
 {
     mTorrents->ReportCallDelay(job, milliseconds);
 }

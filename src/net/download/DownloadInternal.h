@@ -16,10 +16,10 @@ public:
     ~DownloadInternal() override;
 
     bool GetDownloads(std::vector<DownloadInfo>& downloads) override;
-    int StartDownload(const std::string& url, const std::string& name, std::int64_t size,
-                      std::uint32_t checksum, bool restart) override;
-    int StartDownloadWithAccessor(const std::string& url, const std::string& name, std::int64_t size,
-                                  std::uint32_t checksum, bool restart,
+    int StartDownload(const std::string& url, const std::string& name, int64_t size, uint32_t checksum,
+                      bool restart) override;
+    int StartDownloadWithAccessor(const std::string& url, const std::string& name, int64_t size,
+                                  uint32_t checksum, bool restart,
                                   std::unique_ptr<FileAccessor> accessor) override;
     bool CancelDownload(const std::string& name) override;
 
@@ -28,7 +28,7 @@ public:
     bool GetDownloadVariables(DownloadVariables& variables) override;
     void AddTorrentDownload(const std::string& url, const std::u16string& path,
                             const std::string& name) override;
-    void ReportCallDelay(const std::string& job, std::uint32_t milliseconds) override;
+    void ReportCallDelay(const std::string& job, uint32_t milliseconds) override;
 
 private:
     NetworkManager& mNetwork;

@@ -20,7 +20,7 @@ public:
 
     bool SkipPast(std::string_view word)
     {
-        const std::size_t found = mRest.find(word);
+        const size_t found = mRest.find(word);
         mRest.remove_prefix(found == mRest.npos ? mRest.size() : found + word.size());
         return found != mRest.npos;
     }
@@ -52,7 +52,7 @@ public:
         SkipBlanks();
         const auto [end, error] = std::from_chars(mRest.data(), mRest.data() + mRest.size(), number);
         const bool isGood = error == std::errc() && !mRest.starts_with('-');
-        mRest.remove_prefix(std::size_t(end - mRest.data()));
+        mRest.remove_prefix(size_t(end - mRest.data()));
         return isGood;
     }
 
@@ -69,7 +69,7 @@ private:
 std::optional<HttpServer> HttpServer::FromUrl(std::string_view url)
 {
     constexpr std::string_view scheme = "http://";
-    const std::size_t path = url.find('/', scheme.size());
+    const size_t path = url.find('/', scheme.size());
     if (!url.starts_with(scheme) || path == url.npos || url.size() > MaxUrlLength ||
         std::ranges::any_of(url, [](unsigned char character) { return character <= ' '; }))
     {
@@ -84,7 +84,7 @@ std::optional<HttpServer> HttpServer::FromUrl(std::string_view url)
     return server.host.empty() ? std::nullopt : std::optional(server);
 }
 
-std::string HttpServer::FormatRequest(const std::string& url, std::int64_t position) const
+std::string HttpServer::FormatRequest(const std::string& url, int64_t position) const
 {
     const std::string authority = port == DefaultPort ? host : Fault::Format("%s:%u", host, port);
     const std::string range = position > 0 ? Fault::Format("Range: bytes=%I64d-\n", position) : "";

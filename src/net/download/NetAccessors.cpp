@@ -33,18 +33,18 @@ bool NetFileAccessor::Delete()
     return GetPath(path) && Plat::File::RemoveFile(path);
 }
 
-bool NetFileAccessor::IsSpaceAvailable(std::int64_t bytes) const
+bool NetFileAccessor::IsSpaceAvailable(int64_t bytes) const
 {
     std::u16string folder;
     GetPath(folder);
-    const std::size_t separator = folder.find_last_of(u"/\\");
+    const size_t separator = folder.find_last_of(u"/\\");
     if (separator == folder.npos)
     {
         dbTimeStampedTracefAux("DownloadAsync - cannot determine drive name from file path ([%s]).", folder);
         return true;
     }
     folder.resize(separator + 1);
-    std::uint64_t free = 0;
+    uint64_t free = 0;
     if (!Plat::System::GetFreeBytesAvailibleToUser(folder, free))
     {
         dbTimeStampedTracefAux("DownloadAsync - warning, unable to determine amount of free disk space.");
@@ -53,5 +53,5 @@ bool NetFileAccessor::IsSpaceAvailable(std::int64_t bytes) const
     dbTimeStampedTracefAux("IsSpaceAvailable - info, disk [%s] has [%I64d] bytes of disk space available to "
                            "user, we need [%I64d].",
                            folder, free, bytes);
-    return bytes <= 0 || free >= std::uint64_t(bytes);
+    return bytes <= 0 || free >= uint64_t(bytes);
 }

@@ -20,7 +20,7 @@ public:
     bool Open(const std::string& name, Mode mode) override;
     bool Delete() override;
     /// Also true when the system can't tell.
-    bool IsSpaceAvailable(std::int64_t bytes) const override;
+    bool IsSpaceAvailable(int64_t bytes) const override;
 };
 
 /// Puts the network's objects into a pool, which the memory statistics show by its name.
@@ -29,7 +29,7 @@ class NetMemoryAccessor final : public Net::MemoryAccessor
 public:
     explicit NetMemoryAccessor(MemPoolHandle pool) : mPool(pool) {}
 
-    void* Alloc(std::size_t size) override { return MemPoolAlloc(mPool, size); }
+    void* Alloc(size_t size) override { return MemPoolAlloc(mPool, size); }
     void Free(void* block) override { MemPoolFree(mPool, block); }
 
 private:

@@ -10,11 +10,11 @@ namespace Net
 RemoteDLManager::Words RemoteDLManager::Split(std::string_view message)
 {
     Words words;
-    for (std::size_t at = message.find_first_not_of(' '); at < message.size();)
+    for (size_t at = message.find_first_not_of(' '); at < message.size();)
     {
         const bool isQuoted = message[at] == '"';
-        const std::size_t start = at + isQuoted;
-        const std::size_t end = std::min(message.find(isQuoted ? '"' : ' ', start), message.size());
+        const size_t start = at + isQuoted;
+        const size_t end = std::min(message.find(isQuoted ? '"' : ' ', start), message.size());
         words.emplace_back(message.substr(start, end - start));
         at = message.find_first_not_of(' ', end + 1);
     }
@@ -69,7 +69,7 @@ bool RemoteDLManager::Connect()
 
 bool RemoteDLManager::ShouldSpawn()
 {
-    constexpr std::int64_t patienceSeconds = 5;
+    constexpr int64_t patienceSeconds = 5;
     if (!mSpawnTime && !mProcess.IsRunning())
     {
         return true;

@@ -65,7 +65,7 @@ private:
     const std::function<void(const std::string&)> mOnMessage;
     Plat::MessagePipe mPipe;
     Plat::Process mProcess;
-    std::optional<std::int64_t> mSpawnTime; // seconds; until it has been reached
+    std::optional<int64_t> mSpawnTime; // seconds; until it has been reached
     unsigned mConnections = 0;
     bool mIsStopped = false;
     bool mAllowsTraffic = true;

@@ -17,7 +17,7 @@ using Torrents = DownloadInternal::TorrentDownloadManager;
 namespace
 {
 constexpr const char* GameName = "Halvorn";
-constexpr std::size_t EntryWords = 8; // name, unused, status, bytes done, bytes in all, three unused
+constexpr size_t EntryWords = 8; // name, unused, status, bytes done, bytes in all, three unused
 
 template<class Number> std::optional<Number> ReadDecimal(const std::string& word)
 {
@@ -46,7 +46,7 @@ bool Torrents::Step()
     if (!mRemote.IsStopped())
     {
         std::string call;
-        std::uint32_t age = 0;
+        uint32_t age = 0;
         mNetwork.GetLongestPendingCall(call, age);
         ReportCallDelay(call, age);
         if (!mRemote.Poll())
@@ -182,15 +182,15 @@ bool Torrents::GetDownloadVariables(DownloadVariables& variables) const
     return mVariables.has_value();
 }
 
-void Torrents::ReportCallDelay(const std::string& call, std::uint32_t milliseconds)
+void Torrents::ReportCallDelay(const std::string& call, uint32_t milliseconds)
 {
-    constexpr std::uint32_t slow = 800, verySlow = 2000, betweenRequests = 4000; // milliseconds
-    if (milliseconds <= slow || call == "CredentialsChangeAsync") // that one is slow on any line
+    constexpr uint32_t slow = 800, verySlow = 2000, betweenRequests = 4000; // milliseconds
+    if (milliseconds <= slow || call == "CredentialsChangeAsync")           // that one is slow on any line
     {
         return;
     }
     const bool isSoft = milliseconds <= verySlow;
-    const std::uint32_t now = GetElapsedMilliseconds();
+    const uint32_t now = GetElapsedMilliseconds();
     if (now - mLastThrottle < betweenRequests && isSoft == mIsSoftThrottled)
     {
         return;
@@ -217,7 +217,7 @@ bool Torrents::Send(const std::string& command)
 
 void Torrents::Queue(std::string command, Request::Kind kind, const std::string& item, bool isSent)
 {
-    constexpr std::int64_t patienceSeconds = 5;
+    constexpr int64_t patienceSeconds = 5;
     mRequests.push_back({std::move(command), kind, item, GetSteadySeconds() + patienceSeconds, isSent});
 }
 
@@ -253,7 +253,7 @@ std::vector<Torrents::Request> Torrents::TakeRequestsOf(Words command)
 
 void Torrents::CheckRequests()
 {
-    const std::int64_t now = GetSteadySeconds();
+    const int64_t now = GetSteadySeconds();
     for (const Request& late : TakeRequests([=](const Request& request) { return now > request.deadline; }))
     {
         dbTimeStampedTracefAux("Request type [%d] waiting for [%d] on item [%s] has timed out",
@@ -288,9 +288,7 @@ void Torrents::OnMessage(const std::string& message)
     {
         return;
     }
-    const auto is = [=](std::size_t index, const char* keyword) {
-        return StrEqualNoCase(words[index], keyword);
-    };
+    const auto is = [=](size_t index, const char* keyword) { return StrEqualNoCase(words[index], keyword); };
     if (is(0, "all") && is(1, "status"))
     {
         for (Words rest = words.subspan(2); rest.size() >= EntryWords; rest = rest.subspan(EntryWords))
@@ -318,7 +316,7 @@ void Torrents::OnMessage(const std::string& message)
     }
     else if (is(0, "dlmanager") && is(1, "version"))
     {
-        ReadVariables(words.subspan(std::min<std::size_t>(3, words.size())));
+        ReadVariables(words.subspan(std::min<size_t>(3, words.size())));
     }
 }
 
@@ -388,8 +386,8 @@ void Torrents::OnStatusEntry(Words entry)
     }
 
     DownloadInfo info = download->info;
-    info.done = ReadDecimal<std::uint32_t>(entry[3]).value_or(0);
-    info.total = ReadDecimal<std::uint32_t>(entry[4]).value_or(0);
+    info.done = ReadDecimal<uint32_t>(entry[3]).value_or(0);
+    info.total = ReadDecimal<uint32_t>(entry[4]).value_or(0);
     if (info.total != 0 && info.done == info.total && !statusIs("checking") && !statusIs("downloading"))
     {
         dbTimeStampedTracefAux("Torrent [%s] has completed.", name);
@@ -405,11 +403,11 @@ void Torrents::OnStatusEntry(Words entry)
 
 void Torrents::ReadVariables(Words pairs)
 {
-    constexpr std::int32_t unset = -1;
-    std::optional<std::int32_t> peerTraffic, uploadLimit, seedRatio;
+    constexpr int32_t unset = -1;
+    std::optional<int32_t> peerTraffic, uploadLimit, seedRatio;
     for (; pairs.size() >= 2; pairs = pairs.subspan(2))
     {
-        const std::optional<std::int32_t> value = ReadDecimal<std::int32_t>(pairs[1]);
+        const std::optional<int32_t> value = ReadDecimal<int32_t>(pairs[1]);
         if (StrEqualNoCase(pairs[0], "peertraffic"))
         {
             peerTraffic = value.value_or(0);

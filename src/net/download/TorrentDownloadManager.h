@@ -28,7 +28,7 @@ public:
     void SetTrafficBlocked(bool isBlocked);
     void SetPeerTraffic(bool isAllowed);
     bool GetDownloadVariables(DownloadVariables& variables) const;
-    void ReportCallDelay(const std::string& call, std::uint32_t milliseconds);
+    void ReportCallDelay(const std::string& call, uint32_t milliseconds);
 
 private:
     using Words = std::span<const std::string>;
@@ -60,8 +60,8 @@ private:
 
         std::string command;
         Kind kind;
-        std::string item;      // the download; empty for the status of all
-        std::int64_t deadline; // seconds
+        std::string item; // the download; empty for the status of all
+        int64_t deadline; // seconds
         bool isSent;
     };
 
@@ -93,7 +93,7 @@ private:
     std::optional<DownloadVariables> mVariables;
     unsigned mSteps = 0;
 
-    std::uint32_t mLastThrottle = 0; // milliseconds
+    uint32_t mLastThrottle = 0; // milliseconds
     bool mIsSoftThrottled = false;
 };
 

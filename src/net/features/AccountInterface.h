@@ -14,16 +14,16 @@ namespace Net
 struct ConnectInfo
 {
     std::u16string locale, environment;
-    std::uint32_t clientMajor = 0, clientMinor = 0;
-    std::uint32_t serverMajor = 0, serverMinor = 0;
+    uint32_t clientMajor = 0, clientMinor = 0;
+    uint32_t serverMajor = 0, serverMinor = 0;
     std::u16string patchName; // of the next patch, when the versions differ
-    std::uint32_t patchSize = 0, patchChecksum = 0;
+    uint32_t patchSize = 0, patchChecksum = 0;
     bool isAutomatic = false; // a lost connection came back by itself
 };
 
 struct LoginResult
 {
-    enum class Code : std::int32_t
+    enum class Code : int32_t
     {
         Offline = 0, // found among the accounts that this machine knows
         Validated = 1,

@@ -13,50 +13,50 @@ namespace Net
 struct AccountCreateInfo
 {
     /// Other results are the service's refusals, 2 to 7; 0 is no answer.
-    static constexpr std::uint32_t Created = 1;
+    static constexpr uint32_t Created = 1;
 
     std::u16string name, password, email;
-    std::uint32_t secretQuestion = 0;
+    uint32_t secretQuestion = 0;
     std::u16string secretAnswer, fullName, address1, address2;
     bool isChecked = false; // the check button of the form
     bool isOffline = false; // on this machine only
-    std::uint32_t result = 0;
+    uint32_t result = 0;
 };
 
 struct SecretQuestion
 {
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     std::u16string text;
 };
 
 struct ProfileRequest
 {
-    static constexpr std::uint32_t Done = 1;
+    static constexpr uint32_t Done = 1;
     // Why it was not created; 0 is no answer.
-    static constexpr std::uint32_t NameTaken = 2, TooManyProfiles = 3, BadName = 4, NotCreated = 5;
+    static constexpr uint32_t NameTaken = 2, TooManyProfiles = 3, BadName = 4, NotCreated = 5;
     // Why it was not deleted.
-    static constexpr std::uint32_t NotDeleted = 2, IsSelected = 3, HasAccountName = 4;
+    static constexpr uint32_t NotDeleted = 2, IsSelected = 3, HasAccountName = 4;
 
     int controller = NoController;
     std::u16string name;
-    std::uint32_t result = 0;
+    uint32_t result = 0;
 };
 
 struct AccountDetails
 {
     std::u16string email;
-    std::uint32_t secretQuestion = 0;
+    uint32_t secretQuestion = 0;
     std::u16string secretAnswer;
     int controller = NoController;
 };
 
 struct PasswordChange
 {
-    static constexpr std::uint32_t Changed = 1, Refused = 2, WrongOldPassword = 3;
+    static constexpr uint32_t Changed = 1, Refused = 2, WrongOldPassword = 3;
 
     std::u16string oldPassword, newPassword;
     std::string newHash;
-    std::uint32_t result = 0;
+    uint32_t result = 0;
     int controller = NoController;
 };
 
@@ -124,10 +124,10 @@ struct GetSecretQuestionEvent : NumberedEvent<AccountManagementEvent, 10>
 struct ResetPasswordEvent : NumberedEvent<AccountManagementEvent, 11>
 {
     /// 2 to 5 are the service's refusals, 0 a failed call.
-    static constexpr std::uint32_t Reset = 1, ConnectionLost = 6;
+    static constexpr uint32_t Reset = 1, ConnectionLost = 6;
 
-    ResetPasswordEvent(bool succeeded, std::uint32_t told) : NumberedEvent(succeeded), result(told) {}
-    std::uint32_t result;
+    ResetPasswordEvent(bool succeeded, uint32_t told) : NumberedEvent(succeeded), result(told) {}
+    uint32_t result;
 };
 
 /// Makes and changes accounts and their profiles. Each request ends in the event of its name; without the

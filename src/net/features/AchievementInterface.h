@@ -12,7 +12,7 @@ namespace Net
 
 struct Achievement
 {
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     std::u16string name, description;
 };
 
@@ -24,8 +24,7 @@ public:
 
     /// False, and an empty list, where none are kept.
     virtual bool GetAchievements(UserId user, std::vector<Achievement>& achievements) = 0;
-    virtual void GrantAchievement(std::uint32_t controller, std::uint32_t achievement,
-                                  std::uint32_t value) = 0;
+    virtual void GrantAchievement(uint32_t controller, uint32_t achievement, uint32_t value) = 0;
 };
 
 }

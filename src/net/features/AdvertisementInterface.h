@@ -16,7 +16,7 @@ struct JoinPingResult
 {
     UserId user = UserId::None;
     std::u16string name;
-    std::uint16_t ping = SlotInfo::Unreachable;
+    uint16_t ping = SlotInfo::Unreachable;
     bool isBehindNat = false;
 
     bool Write(ByteWriter& writer) const;
@@ -25,7 +25,7 @@ struct JoinPingResult
 
 struct JoinEvent : NumberedEvent<AdvertisementEvent, 0>
 {
-    enum Result : std::uint32_t
+    enum Result : uint32_t
     {
         R_Success,
         R_MatchExpired,
@@ -68,7 +68,7 @@ struct JoinEvent : NumberedEvent<AdvertisementEvent, 0>
 
 struct HostEvent : NumberedEvent<AdvertisementEvent, 1>
 {
-    enum class Result : std::uint32_t
+    enum class Result : uint32_t
     {
         Success,
         Disconnecting,
@@ -90,7 +90,7 @@ struct HostEvent : NumberedEvent<AdvertisementEvent, 1>
 /// A list of games has changed.
 struct GetAdvertisementsEvent : NumberedEvent<AdvertisementEvent, 2>
 {
-    enum class List : std::uint32_t
+    enum class List : uint32_t
     {
         Emptied = 0, // the service's, when the connection failed
         LocalNetwork = 1,
@@ -106,9 +106,9 @@ struct GetAdvertisementsEvent : NumberedEvent<AdvertisementEvent, 2>
 
 struct GetPingEvent : NumberedEvent<AdvertisementEvent, 3>
 {
-    GetPingEvent(UserId to, std::uint16_t milliseconds) : user(to), ping(milliseconds) {}
+    GetPingEvent(UserId to, uint16_t milliseconds) : user(to), ping(milliseconds) {}
     UserId user;
-    std::uint16_t ping;
+    uint16_t ping;
 };
 
 /// A user wanted to join and could not reach some of the players.
@@ -151,7 +151,7 @@ public:
     /// As far as they are known; `maxPlayers` counts the seats for humans. What a game says of itself comes
     /// from strangers. False, and the list stays, for the service's games while no profile is selected.
     virtual bool GetAdvertisements(Source source, std::vector<AdvertisementInfo>& games) = 0;
-    virtual bool FindAdvertisement(std::uint64_t matchId, AdvertisementInfo& game) = 0;
+    virtual bool FindAdvertisement(uint64_t matchId, AdvertisementInfo& game) = 0;
     /// Fetches the service's list again. The list of the local network is always current.
     virtual bool RefreshAdvertisements() = 0;
 
@@ -160,13 +160,11 @@ public:
     virtual int Join(const AdvertisementInfo& game) = 0;
     virtual int JoinWithPassword(const AdvertisementInfo& game, const std::u16string& password) = 0;
 
-    virtual void Host(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
-                      const std::u16string& mapName, std::uint32_t maxPlayers,
-                      const std::string& settings) = 0;
+    virtual void Host(AdvertisementInfo::Service service, const std::u16string& name, uint8_t matchType,
+                      const std::u16string& mapName, uint32_t maxPlayers, const std::string& settings) = 0;
     virtual void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
-                                  std::uint8_t matchType, const std::u16string& mapName,
-                                  std::uint32_t maxPlayers, const std::string& settings,
-                                  const std::u16string& password) = 0;
+                                  uint8_t matchType, const std::u16string& mapName, uint32_t maxPlayers,
+                                  const std::string& settings, const std::u16string& password) = 0;
 };
 
 }

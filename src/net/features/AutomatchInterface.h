@@ -14,41 +14,41 @@ namespace Net
 /// The players who wait for one kind of match with the same army.
 struct AutomatchPoolEntry
 {
-    std::uint32_t matchType = 0, race = 0;
-    std::uint32_t playerCount = 0;
-    std::uint32_t estimatedWait = 0; // seconds
+    uint32_t matchType = 0, race = 0;
+    uint32_t playerCount = 0;
+    uint32_t estimatedWait = 0; // seconds
 };
 
 /// What the service said at the last poll.
 struct AutomatchInfo
 {
-    std::uint64_t hostMatchId = AdvertisementInfo::NoMatch;
-    std::uint32_t poolCount = 0, matchCount = 0;
+    uint64_t hostMatchId = AdvertisementInfo::NoMatch;
+    uint32_t poolCount = 0, matchCount = 0;
     std::vector<AutomatchPoolEntry> entries;
 };
 
 /// What is searched for, and the seat that the service has given the local player.
 struct AutomatchPartySettings
 {
-    std::uint8_t matchType = 255;
-    std::uint8_t team = SlotPreferences::Any, side = SlotPreferences::Any, army = SlotPreferences::Any;
+    uint8_t matchType = 255;
+    uint8_t team = SlotPreferences::Any, side = SlotPreferences::Any, army = SlotPreferences::Any;
     std::vector<std::u16string> vetoedMaps;
     std::string key; // the game's settings as text
-    std::uint8_t teamCount = 0, playersPerTeam = 0;
+    uint8_t teamCount = 0, playersPerTeam = 0;
 };
 
 struct AutomatchRaceSelection
 {
     UserId user = UserId::None;
-    std::uint8_t army = SlotPreferences::Any, side = SlotPreferences::Any;
+    uint8_t army = SlotPreferences::Any, side = SlotPreferences::Any;
 };
 
 struct AutomatchMap
 {
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     std::u16string name;
-    std::uint32_t teamCount = 0, playerCount = 0;
-    std::uint32_t matchType = 0; // the service calls it a team size, as it is for the first four types
+    uint32_t teamCount = 0, playerCount = 0;
+    uint32_t matchType = 0; // the service calls it a team size, as it is for the first four types
 };
 
 struct AutomatchPartyMember
@@ -56,7 +56,7 @@ struct AutomatchPartyMember
     std::u16string name;
     UserId user = UserId::None;
     bool hasJoined = false; // otherwise he is invited
-    std::uint16_t ping = 0;
+    uint16_t ping = 0;
 };
 
 struct AutomatchPollEvent : NumberedEvent<AutomatchEvent, 0>
@@ -71,12 +71,12 @@ struct AutomatchPollEvent : NumberedEvent<AutomatchEvent, 0>
 /// All players sit in their seats and are ready.
 struct AutomatchPollCompleteEvent : NumberedEvent<AutomatchEvent, 1>
 {
-    static constexpr std::uint32_t Found = 2;
+    static constexpr uint32_t Found = 2;
 
-    AutomatchPollCompleteEvent(std::uint32_t told, AutomatchPartySettings final)
+    AutomatchPollCompleteEvent(uint32_t told, AutomatchPartySettings final)
         : NumberedEvent(told == Found), result(told), settings(std::move(final))
     {}
-    std::uint32_t result;
+    uint32_t result;
     AutomatchPartySettings settings;
 };
 
@@ -84,12 +84,12 @@ using AutomatchDestroyPartyEvent = NumberedEvent<AutomatchEvent, 2>;
 
 template<int type> struct AutomatchPartyMemberEvent : NumberedEvent<AutomatchEvent, type>
 {
-    AutomatchPartyMemberEvent(NamedUserID who, std::uint64_t statistics, std::uint32_t why = 0)
+    AutomatchPartyMemberEvent(NamedUserID who, uint64_t statistics, uint32_t why = 0)
         : user(std::move(who)), teamStatistics(statistics), reason(why)
     {}
     NamedUserID user;
-    std::uint64_t teamStatistics;
-    std::uint32_t reason; // of a removal
+    uint64_t teamStatistics;
+    uint32_t reason; // of a removal
 };
 using AutomatchPartyMemberAddedEvent = AutomatchPartyMemberEvent<3>;
 using AutomatchPartyMemberRemovedEvent = AutomatchPartyMemberEvent<4>;
@@ -156,13 +156,13 @@ public:
     virtual void LeaveParty() = 0;
 
     // PlayerInfo::NoTeam without one.
-    virtual std::uint64_t GetTeamID() = 0;
-    virtual std::uint64_t GetTeamStatsID() = 0;
+    virtual uint64_t GetTeamID() = 0;
+    virtual uint64_t GetTeamStatsID() = 0;
     /// The leader first, the invited last.
     virtual bool GetMembers(std::vector<AutomatchPartyMember>& members) = 0;
 
     // For the leader.
-    virtual bool StartPolling(std::uint8_t matchType, const std::vector<AutomatchRaceSelection>& races,
+    virtual bool StartPolling(uint8_t matchType, const std::vector<AutomatchRaceSelection>& races,
                               const std::vector<std::u16string>& vetoedMaps, const std::string& key) = 0;
     virtual void StopPolling() = 0;
 
@@ -171,7 +171,7 @@ public:
     virtual void GetMaps(std::vector<AutomatchMap>& maps) = 0;
 
     /// Whether invitations to that team are possible now. Logs the reason when they are not.
-    virtual bool ValidateExtendAutomatchInvitation(std::uint64_t team) = 0;
+    virtual bool ValidateExtendAutomatchInvitation(uint64_t team) = 0;
 };
 
 }

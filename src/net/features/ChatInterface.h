@@ -10,26 +10,26 @@
 namespace Net
 {
 
-inline constexpr std::uint32_t NoChatChannel = ~std::uint32_t(0);
+inline constexpr uint32_t NoChatChannel = ~uint32_t(0);
 
 struct ChatChannelInfo
 {
-    std::uint32_t id = NoChatChannel;
+    uint32_t id = NoChatChannel;
     std::u16string name;
     bool isJoined = false, isJoining = false;
-    std::uint32_t memberCount = 0;
+    uint32_t memberCount = 0;
 };
 
 struct ChatLine
 {
     UserId user = UserId::None; // who said it; of a whisper that was sent, who got it
     std::u16string name, text;
-    std::uint32_t channel = NoChatChannel;
+    uint32_t channel = NoChatChannel;
     std::u16string extra; // of a whisper that is meant for the program
 };
 
 /// The audience of a line in a match's lobby. Peers may send any other number.
-enum class MatchChatKind : std::uint8_t
+enum class MatchChatKind : uint8_t
 {
     Everybody = 0,
     Team = 1,
@@ -58,7 +58,7 @@ struct SessionChatMessageEvent : ChatLineEvent<2>
 
 struct WhisperSentEvent : ChatLineEvent<3>
 {
-    enum class Result : std::uint32_t
+    enum class Result : uint32_t
     {
         Sent = 1,
         CallFailed = 2,
@@ -80,7 +80,7 @@ struct GetChatChannelsEvent : NumberedEvent<ChatEvent, 6>
 
 struct JoinChannelEvent : NumberedEvent<ChatEvent, 7>
 {
-    enum class Result : std::int32_t
+    enum class Result : int32_t
     {
         Joined = 0,
         InProgress = 1,
@@ -88,37 +88,36 @@ struct JoinChannelEvent : NumberedEvent<ChatEvent, 7>
         NoChannel = 3
     };
 
-    JoinChannelEvent(std::uint32_t wanted, std::uint32_t got, bool again, Result told)
+    JoinChannelEvent(uint32_t wanted, uint32_t got, bool again, Result told)
         : NumberedEvent(told == Result::Joined), requested(wanted), joined(got), isRejoin(again), result(told)
     {}
-    std::uint32_t requested, joined; // a full channel leads to another
+    uint32_t requested, joined; // a full channel leads to another
     bool isRejoin;
     Result result;
 };
 
 template<int type> struct ChannelMemberEvent : NumberedEvent<ChatEvent, type>
 {
-    ChannelMemberEvent(NamedUserID who, std::uint32_t where) : user(std::move(who)), channel(where) {}
+    ChannelMemberEvent(NamedUserID who, uint32_t where) : user(std::move(who)), channel(where) {}
     NamedUserID user;
-    std::uint32_t channel;
+    uint32_t channel;
 };
 using UserJoinedChannelEvent = ChannelMemberEvent<8>;
 using UserLeftChannelEvent = ChannelMemberEvent<10>;
 
 struct LeaveChannelEvent : NumberedEvent<ChatEvent, 9>
 {
-    LeaveChannelEvent(bool succeeded, std::uint32_t left) : NumberedEvent(succeeded), channel(left) {}
-    std::uint32_t channel;
+    LeaveChannelEvent(bool succeeded, uint32_t left) : NumberedEvent(succeeded), channel(left) {}
+    uint32_t channel;
 };
 
 /// Something that the service itself has to tell about the user of that name.
 struct ServiceNoticeEvent : ChatLineEvent<11>
 {
-    static constexpr std::uint32_t NoticeTypeCount = 8;
+    static constexpr uint32_t NoticeTypeCount = 8;
 
-    ServiceNoticeEvent(ChatLine told, std::uint32_t type) : ChatLineEvent(std::move(told)), noticeType(type)
-    {}
-    std::uint32_t noticeType;
+    ServiceNoticeEvent(ChatLine told, uint32_t type) : ChatLineEvent(std::move(told)), noticeType(type) {}
+    uint32_t noticeType;
 };
 
 /// The online service's channels, whispers, and the chat of a match's lobby. Texts are trimmed and, while the
@@ -130,15 +129,15 @@ public:
 
     /// The channels known so far. Fetches an old list again.
     virtual bool GetChannels(std::vector<ChatChannelInfo>& channels) = 0;
-    virtual bool GetChannelName(std::uint32_t channel, std::u16string& name) const = 0;
-    virtual void JoinChannel(std::uint32_t channel) = 0;
-    virtual void LeaveChannel(std::uint32_t channel) = 0;
+    virtual bool GetChannelName(uint32_t channel, std::u16string& name) const = 0;
+    virtual void JoinChannel(uint32_t channel) = 0;
+    virtual void LeaveChannel(uint32_t channel) = 0;
 
     // False unless the channel is joined.
-    virtual bool GetChannelHistory(std::uint32_t channel, std::vector<ChatLine>& lines) const = 0;
-    virtual bool GetChannelUsers(std::uint32_t channel, std::vector<UserInfo>& users) = 0;
+    virtual bool GetChannelHistory(uint32_t channel, std::vector<ChatLine>& lines) const = 0;
+    virtual bool GetChannelUsers(uint32_t channel, std::vector<UserInfo>& users) = 0;
 
-    virtual void SendText(std::uint32_t channel, const std::u16string& text) = 0;
+    virtual void SendText(uint32_t channel, const std::u16string& text) = 0;
 
     virtual void SendMatchTextToPlayer(UserId user, MatchChatKind kind, const std::u16string& text) = 0;
     virtual void SendMatchText(MatchChatKind kind, const std::u16string& text) = 0;

@@ -16,14 +16,14 @@ struct DownloadInfo
 {
     std::string name, url;
     std::u16string path;
-    std::int64_t total = 0, done = 0; // bytes
+    int64_t total = 0, done = 0; // bytes
 };
 
 /// The settings of the download program.
 struct DownloadVariables
 {
     bool allowsPeerTraffic = false;
-    std::int32_t uploadLimit = 0, seedRatio = 0;
+    int32_t uploadLimit = 0, seedRatio = 0;
 };
 
 template<int type> struct DownloadInfoEvent : NumberedEvent<DownloadEvent, type>
@@ -38,7 +38,7 @@ using DownloadChecksumProgressEvent = DownloadInfoEvent<2>;
 
 struct DownloadCompleteEvent : DownloadInfoEvent<1>
 {
-    enum class Result : std::uint32_t
+    enum class Result : uint32_t
     {
         Complete = 0,
         DiskFull = 1,
@@ -69,10 +69,10 @@ public:
     virtual bool GetDownloads(std::vector<DownloadInfo>& downloads) = 0;
 
     // The number of the job. `restart`: what is on the disk doesn't count.
-    virtual int StartDownload(const std::string& url, const std::string& name, std::int64_t size,
-                              std::uint32_t checksum, bool restart) = 0;
-    virtual int StartDownloadWithAccessor(const std::string& url, const std::string& name, std::int64_t size,
-                                          std::uint32_t checksum, bool restart,
+    virtual int StartDownload(const std::string& url, const std::string& name, int64_t size,
+                              uint32_t checksum, bool restart) = 0;
+    virtual int StartDownloadWithAccessor(const std::string& url, const std::string& name, int64_t size,
+                                          uint32_t checksum, bool restart,
                                           std::unique_ptr<FileAccessor> accessor) = 0;
     virtual bool CancelDownload(const std::string& name) = 0;
 
@@ -86,7 +86,7 @@ public:
     virtual void AddTorrentDownload(const std::string& url, const std::u16string& path,
                                     const std::string& name) = 0;
     /// Slow calls to the online service make it hold back.
-    virtual void ReportCallDelay(const std::string& job, std::uint32_t milliseconds) = 0;
+    virtual void ReportCallDelay(const std::string& job, uint32_t milliseconds) = 0;
 };
 
 }

@@ -14,14 +14,14 @@ template<class E> bool WriteEnum(ByteWriter& writer, E value)
 {
     static_assert(sizeof(E) == 1 || sizeof(E) == 8);
     const auto number = static_cast<std::underlying_type_t<E>>(value);
-    return sizeof(E) == 1 ? writer.WriteU8(static_cast<std::uint8_t>(number)) : writer.WriteU64(number);
+    return sizeof(E) == 1 ? writer.WriteU8(static_cast<uint8_t>(number)) : writer.WriteU64(number);
 }
 
 template<class E> bool ReadEnum(ByteReader& reader, E& value)
 {
     static_assert(sizeof(E) == 1 || sizeof(E) == 8);
-    std::uint8_t byte = 0;
-    std::uint64_t number = 0;
+    uint8_t byte = 0;
+    uint64_t number = 0;
     if (!(sizeof(E) == 1 ? reader.ReadU8(byte) : reader.ReadU64(number)))
     {
         return false;

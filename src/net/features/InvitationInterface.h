@@ -12,41 +12,41 @@ namespace Net
 
 struct InvitationInfo
 {
-    enum Kind : std::uint32_t
+    enum Kind : uint32_t
     {
         NoKind = 0,
         Game = 1,       // context: the match id; text: its password
         Party = 2,      // context: the id of the automatch team
         JoinRequest = 3 // asks to be invited; no context
     };
-    static constexpr std::uint64_t NoContext = ~std::uint64_t(0);
+    static constexpr uint64_t NoContext = ~uint64_t(0);
     /// The replies that the feature gives by itself. The screens have more.
-    static constexpr std::uint32_t Accepted = 1, NotInMatch = 8;
+    static constexpr uint32_t Accepted = 1, NotInMatch = 8;
     /// The detail of an invitation that the recipient has asked for.
-    static constexpr std::uint32_t AnswersJoinRequest = 2;
+    static constexpr uint32_t AnswersJoinRequest = 2;
 
     NamedUserID sender, recipient;
     Kind kind = NoKind;
-    std::uint64_t context = 0;
+    uint64_t context = 0;
     std::u16string text;
-    std::int64_t time = 0;    // seconds since 1970
-    std::uint32_t detail = 0; // the caller's own
+    int64_t time = 0;    // seconds since 1970
+    uint32_t detail = 0; // the caller's own
 };
 
 /// Base of all events of the category.
 struct InvitationInfoEvent : InvitationEvent
 {
-    InvitationInfoEvent(int type, bool succeeded, InvitationInfo about, std::uint32_t answer)
+    InvitationInfoEvent(int type, bool succeeded, InvitationInfo about, uint32_t answer)
         : InvitationEvent(type, about.kind, succeeded), invitation(std::move(about)), reply(answer)
     {}
     InvitationInfo invitation;
-    std::uint32_t reply; // in the two events that are about one
+    uint32_t reply; // in the two events that are about one
 };
 
 template<int type> struct NumberedInvitationEvent : InvitationInfoEvent
 {
     static constexpr int Type = type;
-    NumberedInvitationEvent(bool succeeded, InvitationInfo about, std::uint32_t answer = 0)
+    NumberedInvitationEvent(bool succeeded, InvitationInfo about, uint32_t answer = 0)
         : InvitationInfoEvent(type, succeeded, std::move(about), answer)
     {}
 };
@@ -66,11 +66,11 @@ public:
 
     virtual ~InvitationInterface() = default;
 
-    virtual void ExtendInvitation(Kind kind, std::uint64_t context, UserId recipient,
-                                  const std::u16string& text, std::uint32_t detail) = 0;
+    virtual void ExtendInvitation(Kind kind, uint64_t context, UserId recipient, const std::u16string& text,
+                                  uint32_t detail) = 0;
     virtual void CancelInvitation(Kind kind, UserId recipient) = 0;
     virtual void CancelInvitationsOfKind(Kind kind) = 0;
-    virtual void ReplyToInvitation(Kind kind, UserId sender, std::uint32_t reply) = 0;
+    virtual void ReplyToInvitation(Kind kind, UserId sender, uint32_t reply) = 0;
 
     // The kind is ignored: the lists hold invitations of every kind.
     virtual bool GetSentInvitations(Kind kind, int controller, std::vector<InvitationInfo>& list) = 0;

@@ -11,7 +11,7 @@ namespace Net
 {
 
 /// What a board is sorted by.
-enum class Statistic : std::int32_t
+enum class Statistic : int32_t
 {
     None = -1,
     Wins = 0,
@@ -27,57 +27,57 @@ const char* GetStatisticName(Statistic statistic);
 struct LeaderboardQuery
 {
     Statistic statistic = Statistic::None;
-    std::uint32_t race = StatsEntry::Any, matchType = StatsEntry::Any;
-    std::uint32_t firstRow = 0, rowCount = 0;
+    uint32_t race = StatsEntry::Any, matchType = StatsEntry::Any;
+    uint32_t firstRow = 0, rowCount = 0;
 };
 
 struct LeaderboardNearUserQuery
 {
     std::u16string name;
     Statistic statistic = Statistic::None;
-    std::uint32_t race = StatsEntry::Any, matchType = StatsEntry::Any;
-    std::uint32_t rowsAbove = 0, rowCount = 0;
+    uint32_t race = StatsEntry::Any, matchType = StatsEntry::Any;
+    uint32_t rowsAbove = 0, rowCount = 0;
 };
 
 struct LeaderboardForUsersQuery
 {
     std::vector<std::u16string> names;
-    std::uint32_t race = StatsEntry::Any, matchType = StatsEntry::Any;
+    uint32_t race = StatsEntry::Any, matchType = StatsEntry::Any;
     Statistic statistic = Statistic::None;
 };
 
 struct LeaderboardRow
 {
-    std::uint64_t id = 0;
-    std::uint32_t position = ~std::uint32_t(0); // from 0
+    uint64_t id = 0;
+    uint32_t position = ~uint32_t(0); // from 0
     std::vector<NamedUserID> members;
     StatsEntry stats;
 };
 
 struct LeaderboardPage
 {
-    std::uint64_t request = 0;
+    uint64_t request = 0;
     std::vector<LeaderboardRow> rows;
-    std::uint32_t total = 0; // rows of the whole board; not with the rows of given users
-    NamedUserID user;        // around whom the page lies, when it was asked for that way
+    uint32_t total = 0; // rows of the whole board; not with the rows of given users
+    NamedUserID user;   // around whom the page lies, when it was asked for that way
 };
 
 struct WinLossRecord
 {
-    enum class Result : std::uint32_t
+    enum class Result : uint32_t
     {
         None = 0,
         Win = 1,
         Loss = 2
     };
 
-    UserId user = UserId(~std::uint64_t(0));
+    UserId user = UserId(~uint64_t(0));
     std::u16string name;
-    std::uint8_t matchType = StatsEntry::Any, race = StatsEntry::Any;
+    uint8_t matchType = StatsEntry::Any, race = StatsEntry::Any;
     std::string resultText;
-    std::uint32_t oldLevel = 0, newLevel = 0;
+    uint32_t oldLevel = 0, newLevel = 0;
     Result result = Result::None;
-    std::uint64_t party = PartyStats::NoParty;
+    uint64_t party = PartyStats::NoParty;
 };
 
 template<int type> struct LeaderboardPageEvent : NumberedEvent<LeaderboardEvent, type>
@@ -130,16 +130,16 @@ public:
 
     /// `full`: the best entry alone won't do. Always true.
     virtual bool GetUserStats(UserId user, bool full, UserStats& stats) = 0;
-    virtual bool GetPartyStats(std::uint64_t party, PartyStats& stats) = 0;
+    virtual bool GetPartyStats(uint64_t party, PartyStats& stats) = 0;
     virtual bool GetPartyStatsForUser(UserId user, std::vector<PartyStats>& parties) = 0;
 
     /// One for each list on a screen. A request sends a query every three seconds at most, and only its
     /// latest query is answered.
-    virtual std::uint64_t CreateRequest() = 0;
-    virtual bool DestroyRequest(std::uint64_t request) = 0;
-    virtual void RequestLeaderboard(std::uint64_t request, const LeaderboardQuery& query) = 0;
-    virtual void RequestLeaderboardNearUser(std::uint64_t request, const LeaderboardNearUserQuery& query) = 0;
-    virtual void RequestLeaderboardForUsers(std::uint64_t request, const LeaderboardForUsersQuery& query) = 0;
+    virtual uint64_t CreateRequest() = 0;
+    virtual bool DestroyRequest(uint64_t request) = 0;
+    virtual void RequestLeaderboard(uint64_t request, const LeaderboardQuery& query) = 0;
+    virtual void RequestLeaderboardNearUser(uint64_t request, const LeaderboardNearUserQuery& query) = 0;
+    virtual void RequestLeaderboardForUsers(uint64_t request, const LeaderboardForUsersQuery& query) = 0;
 };
 
 }

@@ -41,9 +41,9 @@ bool SlotInfo::Read(ByteReader& reader)
            reader.ReadBytes(customData);
 }
 
-std::uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEstimated)
+uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEstimated)
 {
-    std::uint16_t highest = 0;
+    uint16_t highest = 0;
     isEstimated = false;
     for (const SlotInfo& slot : slots)
     {
@@ -57,9 +57,9 @@ std::uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEst
     return highest;
 }
 
-std::uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots)
+uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots)
 {
-    std::uint16_t highest = 0;
+    uint16_t highest = 0;
     for (const SlotInfo& slot : slots)
     {
         if (slot.user != UserId::None)
@@ -70,7 +70,7 @@ std::uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots)
     return highest;
 }
 
-static constexpr std::size_t MaxSlotText = 4096, MaxSlotBytes = 8192;
+static constexpr size_t MaxSlotText = 4096, MaxSlotBytes = 8192;
 
 std::string WriteSlotText(const std::vector<SlotInfo>& slots)
 {
@@ -94,7 +94,7 @@ bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots)
         return false;
     }
     ByteReader reader(bytes);
-    std::uint32_t version = 0;
+    uint32_t version = 0;
     if (!reader.ReadU32(version) || version != AdvertisementInfo::Version || !reader.ReadList(slots))
     {
         return false;
@@ -105,9 +105,9 @@ bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots)
 
 std::string PlayerInfo::ToString() const
 {
-    const auto sid = static_cast<std::uint64_t>(station), pid = static_cast<std::uint64_t>(user);
-    return Fault::Format("[sid %08x:%08x, pid %u:%u, %.960s]", std::uint32_t(sid >> 32), std::uint32_t(sid),
-                         std::uint32_t(pid >> 32), std::uint32_t(pid), name);
+    const auto sid = static_cast<uint64_t>(station), pid = static_cast<uint64_t>(user);
+    return Fault::Format("[sid %08x:%08x, pid %u:%u, %.960s]", uint32_t(sid >> 32), uint32_t(sid),
+                         uint32_t(pid >> 32), uint32_t(pid), name);
 }
 
 bool PlayerInfo::Write(ByteWriter& writer) const

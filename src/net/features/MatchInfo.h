@@ -17,11 +17,11 @@ namespace Net
 /// The wishes of a player for his seat.
 struct SlotPreferences
 {
-    static constexpr std::uint8_t Any = 255;
+    static constexpr uint8_t Any = 255;
 
-    std::uint8_t team = Any;
-    std::uint8_t side = Any;
-    std::uint8_t army = Any;
+    uint8_t team = Any;
+    uint8_t side = Any;
+    uint8_t army = Any;
     ByteVector customData; // the game's own; empty: none
 
     bool Write(ByteWriter& writer) const;
@@ -32,28 +32,28 @@ struct SlotPreferences
 struct SlotInfo
 {
     /// Other numbers occur; a joining player may sit on those above 4.
-    enum class Type : std::uint8_t
+    enum class Type : uint8_t
     {
         Human = 0, // open until it has a user
         Closed = 1,
         Computer = 2
     };
-    static constexpr std::uint32_t NoIndex = ~std::uint32_t(0);
-    static constexpr std::uint16_t Unreachable = 65535;
+    static constexpr uint32_t NoIndex = ~uint32_t(0);
+    static constexpr uint16_t Unreachable = 65535;
 
-    std::uint32_t index = NoIndex; // among the seats of its match; not sent
+    uint32_t index = NoIndex; // among the seats of its match; not sent
     Type type = Type::Human;
     UserId user = UserId::None;
     std::u16string name;
-    std::uint8_t team = SlotPreferences::Any;
-    std::uint8_t side = SlotPreferences::Any;
-    std::uint8_t army = SlotPreferences::Any;
-    std::uint8_t rankLevel = 0;
-    std::uint8_t rankMatchType = 255;
-    std::uint16_t ping = 0;         // to the user, milliseconds
-    std::uint16_t hostPing = 0;     // the same as the host last told it
-    bool isPingEstimated = false;   // from the host's ping and our own to the host; not sent
-    std::uint16_t stationValue = 0; // what the user's machine last reported of itself
+    uint8_t team = SlotPreferences::Any;
+    uint8_t side = SlotPreferences::Any;
+    uint8_t army = SlotPreferences::Any;
+    uint8_t rankLevel = 0;
+    uint8_t rankMatchType = 255;
+    uint16_t ping = 0;            // to the user, milliseconds
+    uint16_t hostPing = 0;        // the same as the host last told it
+    bool isPingEstimated = false; // from the host's ping and our own to the host; not sent
+    uint16_t stationValue = 0;    // what the user's machine last reported of itself
     ByteVector customData;
     bool isReady = false;
 
@@ -74,8 +74,8 @@ struct SlotInfo
 };
 
 /// Of the seats with a user: Unreachable as soon as one of them is, 0 without any.
-std::uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEstimated);
-std::uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots);
+uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEstimated);
+uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots);
 
 /// The seats as one line of text, for the online service's list of games. Empty when they are too many.
 std::string WriteSlotText(const std::vector<SlotInfo>& slots);
@@ -85,15 +85,15 @@ bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots);
 
 struct PlayerInfo
 {
-    static constexpr std::uint64_t NoTeam = ~std::uint64_t(0);
+    static constexpr uint64_t NoTeam = ~uint64_t(0);
 
     UserId user = UserId::None;
     StationId station = StationId::Unassigned;
     std::u16string name;
-    std::uint32_t requestedSlot = SlotInfo::NoIndex;
+    uint32_t requestedSlot = SlotInfo::NoIndex;
     SlotPreferences preferences;
-    std::uint64_t teamStatistics = NoTeam; // of the team that he looked for a match with
-    SlotInfo slot;                         // a copy of his seat, set when players are queried; not sent
+    uint64_t teamStatistics = NoTeam; // of the team that he looked for a match with
+    SlotInfo slot;                    // a copy of his seat, set when players are queried; not sent
 
     /// For the log.
     std::string ToString() const;
@@ -106,8 +106,8 @@ struct PlayerInfo
 struct ModInfo
 {
     std::string modName, modVersion, modDllFile;
-    std::uint32_t dataCRC = 0, appBinaryCRC = 0, modDllCRC = 0;
-    std::uint8_t isDevMode = 0;
+    uint32_t dataCRC = 0, appBinaryCRC = 0, modDllCRC = 0;
+    uint8_t isDevMode = 0;
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
@@ -124,8 +124,8 @@ struct StationInfo
     bool isHost = false, isLocal = false; // not sent
     std::vector<PlayerInfo> players;      // normally one
     ModInfo modInfo;
-    std::uint64_t acknowledgedChange = 0; // the last description that it confirmed; not sent
-    std::uint16_t stationValue = 0;
+    uint64_t acknowledgedChange = 0; // the last description that it confirmed; not sent
+    uint16_t stationValue = 0;
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
@@ -134,30 +134,30 @@ struct StationInfo
 /// A game that others can find.
 struct AdvertisementInfo
 {
-    static constexpr std::uint32_t Version = 8;
-    static constexpr std::uint64_t NoMatch = ~std::uint64_t(0);
+    static constexpr uint32_t Version = 8;
+    static constexpr uint64_t NoMatch = ~uint64_t(0);
 
-    enum class Service : std::uint8_t
+    enum class Service : uint8_t
     {
         Online = 0,
         LocalNetwork = 1,
         Skirmish = 2, // against the computer: in no list
         Unset = Skirmish
     };
-    enum class State : std::uint8_t
+    enum class State : uint8_t
     {
         Setup = 0,
         Started = 1,
         Unset = 2
     };
 
-    std::uint32_t version = Version;
-    std::uint64_t matchId = NoMatch;
+    uint32_t version = Version;
+    uint64_t matchId = NoMatch;
     ByteVector hostData;
     std::string url;
     UserId host = UserId::None;
     std::u16string name, mapName;
-    std::uint32_t maxPlayers = 0;
+    uint32_t maxPlayers = 0;
     std::string settings; // the game's own
     bool hasPassword = false;
     Service service = Service::Unset;
@@ -182,7 +182,7 @@ struct AdvertisementInfo
 
 struct RemovedPlayerInfo
 {
-    enum class Reason : std::uint8_t
+    enum class Reason : uint8_t
     {
         None = 0,
         Left = 1, // or lost
@@ -195,7 +195,7 @@ struct RemovedPlayerInfo
     UserId user = UserId::None;
     std::u16string name;
     Reason reason = Reason::None;
-    std::uint32_t detail = 0; // code of the removal, or the number of the kicker's reason
+    uint32_t detail = 0; // code of the removal, or the number of the kicker's reason
     std::string message;
     bool wasLocal = false; // not sent
 
@@ -208,9 +208,9 @@ struct MatchInfo : AdvertisementInfo
 {
     std::vector<StationInfo> stations;
     std::u16string password; // never sent
-    std::uint32_t changeNumber = 0;
+    uint32_t changeNumber = 0;
     bool isAutomatch = false; // not sent
-    std::uint32_t matchType = 0;
+    uint32_t matchType = 0;
     std::vector<RemovedPlayerInfo> removedPlayers; // since the description was last sent
 
     // Null when there is none.
@@ -226,12 +226,12 @@ struct MatchInfo : AdvertisementInfo
 /// A player wants the seat of another one, who has to agree.
 struct SwapRequest
 {
-    std::uint32_t id = 0;
-    std::uint32_t sourceSlot = SlotInfo::NoIndex;
+    uint32_t id = 0;
+    uint32_t sourceSlot = SlotInfo::NoIndex;
     UserId sourceUser = UserId::None;
     std::u16string sourceName;
     SlotPreferences preferences;
-    std::uint32_t targetSlot = SlotInfo::NoIndex;
+    uint32_t targetSlot = SlotInfo::NoIndex;
     UserId targetUser = UserId::None;
     std::u16string targetName;
 

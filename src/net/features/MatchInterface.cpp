@@ -9,7 +9,7 @@ void DefaultMoveSlotBehavior::MoveSlot(const SlotInfo*, const SlotInfo&, SlotPre
 }
 
 void DefaultUpdateSlotRankBehavior::UpdateSlotRank(const SlotInfo& slot, const UserStats& stats,
-                                                   std::uint8_t& level, std::uint8_t& matchType)
+                                                   uint8_t& level, uint8_t& matchType)
 {
     if (slot.HasRank())
     {

@@ -13,7 +13,7 @@
 namespace Net
 {
 
-enum class SwapReply : std::uint8_t
+enum class SwapReply : uint8_t
 {
     Accept = 1,
     Decline = 2,
@@ -44,16 +44,16 @@ public:
     virtual ~UpdateSlotRankBehavior() = default;
 
     /// `stats`: of the seat's user. The outputs come in as the seat has them.
-    virtual void UpdateSlotRank(const SlotInfo& slot, const UserStats& stats, std::uint8_t& level,
-                                std::uint8_t& matchType) = 0;
+    virtual void UpdateSlotRank(const SlotInfo& slot, const UserStats& stats, uint8_t& level,
+                                uint8_t& matchType) = 0;
 };
 
 /// The first that the user has with the seat's army.
 class DefaultUpdateSlotRankBehavior : public UpdateSlotRankBehavior
 {
 public:
-    void UpdateSlotRank(const SlotInfo& slot, const UserStats& stats, std::uint8_t& level,
-                        std::uint8_t& matchType) override;
+    void UpdateSlotRank(const SlotInfo& slot, const UserStats& stats, uint8_t& level,
+                        uint8_t& matchType) override;
 };
 
 /// The outcome of a match as it is told to the online service.
@@ -62,12 +62,12 @@ struct MatchResults
     struct Player
     {
         UserId user = UserId::None;
-        std::int32_t result = 0; // the simulation's PlayerResult
-        std::uint8_t team = 0, race = 0;
-        std::uint32_t simPlayerId = 0;
+        int32_t result = 0; // the simulation's PlayerResult
+        uint8_t team = 0, race = 0;
+        uint32_t simPlayerId = 0;
     };
 
-    std::uint32_t scoreRecord = 0; // of the mod
+    uint32_t scoreRecord = 0; // of the mod
     std::vector<Player> players;
 };
 
@@ -123,9 +123,9 @@ struct HostMigrationEvent : NumberedEvent<MatchEvent, 5>
 /// On the host: a station has seen a description.
 struct MatchInfoAckEvent : NumberedEvent<MatchEvent, 6>
 {
-    MatchInfoAckEvent(StationId from, std::uint32_t seen) : station(from), changeNumber(seen) {}
+    MatchInfoAckEvent(StationId from, uint32_t seen) : station(from), changeNumber(seen) {}
     StationId station;
-    std::uint32_t changeNumber;
+    uint32_t changeNumber;
 };
 
 /// The lobby of the one game that this machine hosts or has joined, from then until it leaves, the match
@@ -149,28 +149,27 @@ public:
 
     /// One's own seat changes its values, a free one is taken, that of another player becomes a request to
     /// swap. The player is no longer ready.
-    virtual void RequestSlot(UserId user, std::uint32_t slot, const SlotPreferences& preferences) = 0;
+    virtual void RequestSlot(UserId user, uint32_t slot, const SlotPreferences& preferences) = 0;
     virtual void SetReady(UserId user, bool ready) = 0;
-    virtual void ReplyToSwap(std::uint32_t request, SwapReply reply,
-                             const SlotPreferences& preferences = {}) = 0;
+    virtual void ReplyToSwap(uint32_t request, SwapReply reply, const SlotPreferences& preferences = {}) = 0;
     /// Shows on this station's seats.
-    virtual void ReportStationValue(std::uint16_t value) = 0;
+    virtual void ReportStationValue(uint16_t value) = 0;
 
     // On the host only; elsewhere they do nothing.
 
-    virtual void SetMatchType(std::uint32_t type) = 0;
+    virtual void SetMatchType(uint32_t type) = 0;
     virtual void SetText(const std::u16string& text) = 0;
     virtual void SetKey(const std::string& key) = 0;
     /// Players without a seat afterwards are removed.
-    virtual void SetMaxPlayers(std::uint32_t count) = 0;
+    virtual void SetMaxPlayers(uint32_t count) = 0;
     /// Any, and no data, keep what the seat has. Answers the type that the seat has now: the last seat for a
     /// human stays one.
-    virtual SlotInfo::Type SetSlot(std::uint32_t slot, SlotInfo::Type type, std::uint8_t team,
-                                   std::uint8_t side, std::uint8_t army, std::uint8_t rankLevel,
+    virtual SlotInfo::Type SetSlot(uint32_t slot, SlotInfo::Type type, uint8_t team, uint8_t side,
+                                   uint8_t army, uint8_t rankLevel,
                                    const ByteVector* customData = nullptr) = 0;
-    virtual bool SwapSlots(std::uint32_t a, std::uint32_t b) = 0;
+    virtual bool SwapSlots(uint32_t a, uint32_t b) = 0;
     /// All hear the reason as RemovedPlayerInfo::detail.
-    virtual void KickStation(StationId station, std::uint32_t reason, const std::string& message) = 0;
+    virtual void KickStation(StationId station, uint32_t reason, const std::string& message) = 0;
     virtual void SetMatchState(AdvertisementInfo::State state) = 0;
     /// Whether the lists of games show it. A new host starts hidden.
     virtual void SetVisible(bool visible) = 0;

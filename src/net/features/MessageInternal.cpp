@@ -14,11 +14,10 @@ MessageInternal& MessageInternal::Get()
     return GetImplementation<MessageInternal>(NetworkManager::Get()->GetMessageInterface());
 }
 
-static constexpr std::size_t MaxPayload = 65535;
-static constexpr std::uint32_t ChannelSize =
-    4; // bytes of the channel's name, which travels with each message
+static constexpr size_t MaxPayload = 65535;
+static constexpr uint32_t ChannelSize = 4; // bytes of the channel's name, which travels with each message
 
-bool MessageInternal::CreateChannel(std::uint32_t channel, bool reliable, bool sequenced)
+bool MessageInternal::CreateChannel(uint32_t channel, bool reliable, bool sequenced)
 {
     if (!mChannels.try_emplace(channel, Channel{reliable, sequenced}).second)
     {
@@ -29,7 +28,7 @@ bool MessageInternal::CreateChannel(std::uint32_t channel, bool reliable, bool s
     return true;
 }
 
-bool MessageInternal::DestroyChannel(std::uint32_t channel)
+bool MessageInternal::DestroyChannel(uint32_t channel)
 {
     if (mChannels.erase(channel) == 0)
     {
@@ -45,40 +44,39 @@ static bool IsConnected(Session* session)
     return session && session->GetState() != Session::State::Disconnected;
 }
 
-bool MessageInternal::SendToPeer(std::uint32_t channel, Payload payload, StationId peer)
+bool MessageInternal::SendToPeer(uint32_t channel, Payload payload, StationId peer)
 {
     return IsConnected(mMatchSession) && SendToPeerOnSession(*mMatchSession, channel, payload, peer);
 }
 
-bool MessageInternal::SendToAll(std::uint32_t channel, Payload payload)
+bool MessageInternal::SendToAll(uint32_t channel, Payload payload)
 {
     return !IsConnected(mMatchSession) || SendToAllOnSession(*mMatchSession, channel, payload);
 }
 
-bool MessageInternal::SendToHost(std::uint32_t channel, Payload payload)
+bool MessageInternal::SendToHost(uint32_t channel, Payload payload)
 {
     return IsConnected(mMatchSession) && SendToHostOnSession(*mMatchSession, channel, payload);
 }
 
-bool MessageInternal::SendToPeerOnSession(Session& session, std::uint32_t channel, Payload payload,
-                                          StationId peer)
+bool MessageInternal::SendToPeerOnSession(Session& session, uint32_t channel, Payload payload, StationId peer)
 {
     const auto id = static_cast<PeerId>(peer);
     // 0 would be all of them
     return id != 0 && StationId(id) == peer && Send(session, channel, payload, id);
 }
 
-bool MessageInternal::SendToAllOnSession(Session& session, std::uint32_t channel, Payload payload)
+bool MessageInternal::SendToAllOnSession(Session& session, uint32_t channel, Payload payload)
 {
     return Send(session, channel, payload, 0);
 }
 
-bool MessageInternal::SendToHostOnSession(Session& session, std::uint32_t channel, Payload payload)
+bool MessageInternal::SendToHostOnSession(Session& session, uint32_t channel, Payload payload)
 {
     return SendToPeerOnSession(session, channel, payload, StationId(session.GetHostPeerID()));
 }
 
-bool MessageInternal::Send(Session& session, std::uint32_t channel, Payload payload, std::uint8_t peer)
+bool MessageInternal::Send(Session& session, uint32_t channel, Payload payload, uint8_t peer)
 {
     if (payload.size() > MaxPayload)
     {
@@ -102,7 +100,7 @@ bool MessageInternal::Send(Session& session, std::uint32_t channel, Payload payl
         return false;
     }
     ++mCounters.messagesSent;
-    mCounters.bytesSent += static_cast<std::uint32_t>(payload.size()) + ChannelSize;
+    mCounters.bytesSent += static_cast<uint32_t>(payload.size()) + ChannelSize;
     return true;
 }
 
@@ -115,7 +113,7 @@ bool MessageInternal::Deliver(const GameDataReceivedEvent& data)
         return false;
     }
     ++mCounters.messagesReceived;
-    mCounters.bytesReceived += static_cast<std::uint32_t>(data.payload.size()) + ChannelSize;
+    mCounters.bytesReceived += static_cast<uint32_t>(data.payload.size()) + ChannelSize;
 
     MessageEvent event(data.channel, StationId(data.sender.id), data.payload);
     event.reliable = found->second.isReliable;

@@ -17,21 +17,21 @@ class MessageInternal : public MessageInterface
 public:
     static MessageInternal& Get();
 
-    bool CreateChannel(std::uint32_t channel, bool reliable, bool sequenced) override;
-    bool DestroyChannel(std::uint32_t channel) override;
+    bool CreateChannel(uint32_t channel, bool reliable, bool sequenced) override;
+    bool DestroyChannel(uint32_t channel) override;
 
-    bool SendToPeer(std::uint32_t channel, Payload payload, StationId peer) override;
-    bool SendToAll(std::uint32_t channel, Payload payload) override;
-    bool SendToHost(std::uint32_t channel, Payload payload) override;
+    bool SendToPeer(uint32_t channel, Payload payload, StationId peer) override;
+    bool SendToAll(uint32_t channel, Payload payload) override;
+    bool SendToHost(uint32_t channel, Payload payload) override;
 
     const Counters& GetCounters() const override { return mCounters; }
 
     /// The owner of the match's session sets it here, and resets it to null before the session is destroyed.
     void SetMatchSession(Session* session) { mMatchSession = session; }
 
-    bool SendToPeerOnSession(Session& session, std::uint32_t channel, Payload payload, StationId peer);
-    bool SendToAllOnSession(Session& session, std::uint32_t channel, Payload payload);
-    bool SendToHostOnSession(Session& session, std::uint32_t channel, Payload payload);
+    bool SendToPeerOnSession(Session& session, uint32_t channel, Payload payload, StationId peer);
+    bool SendToAllOnSession(Session& session, uint32_t channel, Payload payload);
+    bool SendToHostOnSession(Session& session, uint32_t channel, Payload payload);
 
     /// Called with a session's game data by the feature that takes the session's events. All listeners have
     /// been notified when this returns. False: the channel is unknown.
@@ -44,9 +44,9 @@ private:
     };
 
     /// `peer`: 0 for all.
-    bool Send(Session& session, std::uint32_t channel, Payload payload, std::uint8_t peer);
+    bool Send(Session& session, uint32_t channel, Payload payload, uint8_t peer);
 
-    std::map<std::uint32_t, Channel> mChannels;
+    std::map<uint32_t, Channel> mChannels;
     Counters mCounters;
     Session* mMatchSession = nullptr;
 };

@@ -29,9 +29,9 @@ struct NewsItem
 /// How busy the online service is.
 struct OnlineStats
 {
-    std::uint32_t usersOnline = 0, accounts = 0, listedMatches = 0, playedMatches = 0;
+    uint32_t usersOnline = 0, accounts = 0, listedMatches = 0, playedMatches = 0;
     std::u16string startTime;
-    std::array<std::uint32_t, 6> runningMatches{}; // by their kind
+    std::array<uint32_t, 6> runningMatches{}; // by their kind
 };
 
 struct GetOnlineStatsEvent : NumberedEvent<NewsEvent, 0>

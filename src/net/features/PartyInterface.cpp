@@ -65,29 +65,29 @@ bool PartyDescription::Read(ByteReader& reader)
 bool PartyInfo::Write(ByteWriter& writer) const
 {
     return description.Write(writer) && writer.WriteList(stations) &&
-           writer.WriteU32(static_cast<std::uint32_t>(changeNumber)) && writer.WriteList(addedStations) &&
+           writer.WriteU32(static_cast<uint32_t>(changeNumber)) && writer.WriteList(addedStations) &&
            writer.WriteList(removedPlayers);
 }
 
 bool PartyInfo::Read(ByteReader& reader)
 {
-    std::uint32_t number = 0;
+    uint32_t number = 0;
     const bool isGood = description.Read(reader) && reader.ReadList(stations) && reader.ReadU32(number) &&
                         reader.ReadList(addedStations) && reader.ReadList(removedPlayers);
-    changeNumber = static_cast<std::int32_t>(number);
+    changeNumber = static_cast<int32_t>(number);
     return isGood;
 }
 
 bool PartyJoinData::Write(ByteWriter& writer) const
 {
     return group.size() <= ByteWriter::MaxCount && station.Write(writer) &&
-           writer.WriteU32(static_cast<std::uint32_t>(group.size())) &&
+           writer.WriteU32(static_cast<uint32_t>(group.size())) &&
            std::ranges::all_of(group, [&](UserId user) { return WriteEnum(writer, user); });
 }
 
 bool PartyJoinData::Read(ByteReader& reader)
 {
-    std::uint32_t count = 0;
+    uint32_t count = 0;
     if (!station.Read(reader) || !reader.ReadU32(count) ||
         count > std::min(ByteWriter::MaxCount, reader.GetRemaining() / sizeof(UserId)))
     {

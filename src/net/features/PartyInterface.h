@@ -12,18 +12,18 @@ namespace Net
 {
 
 /// Chosen by the code that registers the party.
-using PartyKey = std::uint64_t;
-inline constexpr std::uint64_t NoPartyId = ~std::uint64_t(0);
+using PartyKey = uint64_t;
+inline constexpr uint64_t NoPartyId = ~uint64_t(0);
 
 struct PartySlot
 {
-    std::uint32_t index = SlotInfo::NoIndex;
+    uint32_t index = SlotInfo::NoIndex;
     SlotInfo::Type state = SlotInfo::Type::Human;
     UserId user = UserId::None;
     std::u16string name;
     UserId reservedFor = UserId::None; // the leader of a group that is joining
-    std::uint8_t team = SlotPreferences::Any;
-    std::uint16_t valueA = 0, valueB = 0, valueC = 0; // the caller's own
+    uint8_t team = SlotPreferences::Any;
+    uint16_t valueA = 0, valueB = 0, valueC = 0; // the caller's own
     ByteVector customData;
     bool isMarked = false; // not sent
     bool isFlagged = false;
@@ -55,8 +55,8 @@ struct PartyStation
     std::string address;                  // not sent
     bool isHost = false, isLocal = false; // not sent
     std::vector<PartyPlayer> players;
-    std::int64_t acknowledgedChange = 0; // not sent
-    std::uint16_t stationValue = 0;
+    int64_t acknowledgedChange = 0; // not sent
+    uint16_t stationValue = 0;
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
@@ -64,12 +64,12 @@ struct PartyStation
 
 struct PartyDescription
 {
-    std::uint32_t kind = 6;
-    std::uint64_t sessionId = NoPartyId;
+    uint32_t kind = 6;
+    uint64_t sessionId = NoPartyId;
     PartyKey key = NoPartyId;
     std::string address;
     ByteVector customData;
-    std::uint32_t maxPlayers = 0;
+    uint32_t maxPlayers = 0;
     std::vector<PartySlot> slots;
 
     bool Write(ByteWriter& writer) const;
@@ -80,7 +80,7 @@ struct PartyInfo
 {
     PartyDescription description;
     std::vector<PartyStation> stations;
-    std::int32_t changeNumber = 1;
+    int32_t changeNumber = 1;
     // Still to be announced.
     std::vector<PartyStation> addedStations;
     std::vector<RemovedPlayerInfo> removedPlayers;
@@ -104,8 +104,8 @@ struct PartySlotRequestInfo
 {
     UserId user = UserId::None;
     std::u16string name;
-    std::uint32_t slot = SlotInfo::NoIndex;
-    std::uint8_t team = SlotPreferences::Any;
+    uint32_t slot = SlotInfo::NoIndex;
+    uint8_t team = SlotPreferences::Any;
     ByteVector customData;
 
     bool Write(ByteWriter& writer) const;
@@ -115,11 +115,11 @@ struct PartySlotRequestInfo
 /// A player wants the seat of another one, who has to agree.
 struct PartySwapRequest
 {
-    std::uint32_t id = ~std::uint32_t(0);
-    std::uint32_t sourceSlot = SlotInfo::NoIndex;
+    uint32_t id = ~uint32_t(0);
+    uint32_t sourceSlot = SlotInfo::NoIndex;
     UserId sourceUser = UserId::None;
     std::u16string sourceName;
-    std::uint32_t targetSlot = SlotInfo::NoIndex;
+    uint32_t targetSlot = SlotInfo::NoIndex;
     UserId targetUser = UserId::None;
     std::u16string targetName;
 
@@ -179,7 +179,7 @@ struct PartyInfoUpdatedEvent : NumberedEvent<KeyedPartyEvent, 10>
 struct PartyInfoAckEvent : NumberedEvent<KeyedPartyEvent, 11>
 {
     StationId station = StationId::Unassigned;
-    std::int32_t changeNumber = 0;
+    int32_t changeNumber = 0;
 };
 
 struct PartySwapSlotRequestEvent : NumberedEvent<KeyedPartyEvent, 12>
@@ -210,14 +210,14 @@ public:
     virtual void RegisterParty(PartyKey key) = 0;
     virtual void UnregisterParty(PartyKey key) = 0;
     virtual void GetPartyKeys(std::vector<PartyKey>& keys) = 0;
-    std::uint64_t GetNullID(PartyKey) const { return NoPartyId; }
+    uint64_t GetNullID(PartyKey) const { return NoPartyId; }
 
     // False when the party exists; otherwise one event of the same name follows.
 
     /// Needs a party service that accepts the party.
-    virtual bool HostParty(PartyKey key, std::uint32_t maxPlayers) = 0;
+    virtual bool HostParty(PartyKey key, uint32_t maxPlayers) = 0;
     /// `hostUrl`: the addresses of the host's transport. `group`: see PartyJoinData.
-    virtual bool JoinParty(PartyKey key, std::uint64_t sessionId, const std::string& hostUrl,
+    virtual bool JoinParty(PartyKey key, uint64_t sessionId, const std::string& hostUrl,
                            const std::vector<UserId>& group) = 0;
 
     virtual void LeaveParty(PartyKey key) = 0;
@@ -233,15 +233,15 @@ public:
     virtual bool GetLocalStation(PartyKey key, PartyStation& station) = 0;
 
     // On the host only.
-    virtual void KickStation(PartyKey key, StationId station, std::uint32_t reason,
+    virtual void KickStation(PartyKey key, StationId station, uint32_t reason,
                              const std::string& message) = 0;
-    virtual void SetMaxPlayers(PartyKey key, std::uint32_t count) = 0;
-    virtual SlotInfo::Type SetSlotState(PartyKey key, std::uint32_t slot, SlotInfo::Type state,
-                                        std::uint8_t team, const ByteVector* customData) = 0;
+    virtual void SetMaxPlayers(PartyKey key, uint32_t count) = 0;
+    virtual SlotInfo::Type SetSlotState(PartyKey key, uint32_t slot, SlotInfo::Type state, uint8_t team,
+                                        const ByteVector* customData) = 0;
 
-    virtual void RequestSlot(PartyKey key, UserId user, std::uint32_t slot, std::uint8_t team,
+    virtual void RequestSlot(PartyKey key, UserId user, uint32_t slot, uint8_t team,
                              const ByteVector& customData) = 0;
-    virtual void ReplySwapSlot(PartyKey key, std::uint32_t request, SwapReply reply) = 0;
+    virtual void ReplySwapSlot(PartyKey key, uint32_t request, SwapReply reply) = 0;
 
     virtual bool IsIdle(PartyKey key) = 0;
     /// Beginning to host, or joining.

@@ -23,7 +23,7 @@ class QuickMatchInterface : public NetworkMemoryPool
 public:
     virtual ~QuickMatchInterface() = default;
 
-    virtual void StartPolling(std::uint32_t matchType, const std::string& key) = 0;
+    virtual void StartPolling(uint32_t matchType, const std::string& key) = 0;
     virtual bool IsPolling() = 0;
     /// Leaves the game unless it has started.
     virtual void StopPolling() = 0;

@@ -14,7 +14,7 @@ namespace Net
 /// The relationship of one user with another.
 struct Relationship
 {
-    enum class Type : std::uint32_t
+    enum class Type : uint32_t
     {
         None = 0,
         RequestSent = 1,
@@ -23,11 +23,11 @@ struct Relationship
         Ignored = 4
     };
     /// Presences above these say what a friend is doing; the menus give them their meaning.
-    static constexpr std::int32_t Unknown = -1, Offline = 0, Online = 1;
+    static constexpr int32_t Unknown = -1, Offline = 0, Online = 1;
 
     UserId owner = UserId::None, other = UserId::None;
     Type type = Type::None;
-    std::int32_t presence = Unknown;
+    int32_t presence = Unknown;
     bool isChanging = false; // a request about the other one is under way
 };
 
@@ -94,10 +94,10 @@ using FriendOfflineReceivedEvent = RelationshipReceivedEvent<17>;
 
 template<int type> struct PresenceEvent : NumberedEvent<RelationshipEvent, type>
 {
-    explicit PresenceEvent(std::int32_t told, bool succeeded = true)
+    explicit PresenceEvent(int32_t told, bool succeeded = true)
         : NumberedEvent<RelationshipEvent, type>(succeeded), presence(told)
     {}
-    std::int32_t presence;
+    int32_t presence;
 };
 using SetPresenceEvent = PresenceEvent<7>;
 using SetPresenceReceivedEvent = PresenceEvent<15>;
@@ -117,7 +117,7 @@ public:
                                            std::vector<Relationship>& list) = 0;
     /// False, and the type None, when they have none.
     virtual bool GetRelationship(UserId owner, UserId other, Relationship& relationship) = 0;
-    virtual bool GetPresence(UserId owner, UserId other, std::int32_t& presence) = 0;
+    virtual bool GetPresence(UserId owner, UserId other, int32_t& presence) = 0;
 
     virtual void AddFriendByName(int controller, const std::u16string& name) = 0;
     /// Accepts, when the other one has asked first.
@@ -129,7 +129,7 @@ public:
     virtual void ClearRelationship(int controller, UserId user) = 0;
 
     /// False: it was not published.
-    virtual bool SetPresence(int controller, std::int32_t presence) = 0;
+    virtual bool SetPresence(int controller, int32_t presence) = 0;
 };
 
 }

@@ -15,17 +15,17 @@ namespace Net
 {
 
 /// Games of strangers with more seats than this are no games.
-inline constexpr std::size_t MaxSeats = 64;
+inline constexpr size_t MaxSeats = 64;
 
 // What a station says of itself goes into the description, and that must fit into one message: otherwise one
 // station could silence the host.
-inline constexpr std::size_t MaxLobbyName = 128, MaxSeatData = 2048;
+inline constexpr size_t MaxLobbyName = 128, MaxSeatData = 2048;
 
 template<class Slot> void NumberSeats(std::vector<Slot>& slots)
 {
-    for (std::size_t i = 0; i < slots.size(); ++i)
+    for (size_t i = 0; i < slots.size(); ++i)
     {
-        slots[i].index = static_cast<std::uint32_t>(i);
+        slots[i].index = static_cast<uint32_t>(i);
     }
 }
 
@@ -60,7 +60,7 @@ bool IsSoundSeating(const std::vector<Station>& stations, const std::vector<Slot
     std::set<UserId> players = {UserId::None}, seated;
     const auto isNewPlayer = [&](const auto& player) { return players.insert(player.user).second; };
     const auto isNewStation = [&](const Station& station) {
-        return std::uint64_t(station.id) <= UINT8_MAX && ids.insert(station.id).second &&
+        return uint64_t(station.id) <= UINT8_MAX && ids.insert(station.id).second &&
                std::ranges::all_of(station.players, isNewPlayer);
     };
     const auto isNewSeat = [&](const Slot& slot) {
@@ -90,13 +90,13 @@ public:
     }
 
     /// Null when there is none.
-    const Request* FindSwapRequest(std::uint32_t id) const
+    const Request* FindSwapRequest(uint32_t id) const
     {
         const auto found = std::ranges::find(mRequests, id, &Request::id);
         return found == mRequests.end() ? nullptr : &*found;
     }
 
-    void RemoveSwapRequest(std::uint32_t id)
+    void RemoveSwapRequest(uint32_t id)
     {
         if (std::erase_if(mRequests, [id](const Request& request) { return request.id == id; }) != 0)
         {

@@ -14,7 +14,7 @@ namespace Net
 class StatsInterface
 {
 public:
-    enum ColumnType : std::uint32_t
+    enum ColumnType : uint32_t
     {
         Int = 0,
         UnsignedInt = 1,
@@ -24,27 +24,27 @@ public:
         UnsignedInt64 = 5
     };
 
-    static constexpr std::int32_t TopLevel = -2; // parent of tables that lie in no other
+    static constexpr int32_t TopLevel = -2; // parent of tables that lie in no other
 
     virtual ~StatsInterface() = default;
 
     /// For ShouldReportMatch.
-    virtual std::uint32_t GetReportPolicy() = 0;
+    virtual uint32_t GetReportPolicy() = 0;
 
-    virtual bool BeginReport(std::uint64_t matchId) = 0;
-    virtual bool SetReportSchema(std::string_view name, std::uint32_t version) = 0;
-    virtual std::int32_t AddTable(std::int32_t parent, std::string_view name) = 0;
-    virtual std::int32_t AddColumn(std::int32_t table, std::string_view name, ColumnType type) = 0;
-    virtual bool FinalizeSchema(std::uint32_t& crc) = 0;
+    virtual bool BeginReport(uint64_t matchId) = 0;
+    virtual bool SetReportSchema(std::string_view name, uint32_t version) = 0;
+    virtual int32_t AddTable(int32_t parent, std::string_view name) = 0;
+    virtual int32_t AddColumn(int32_t table, std::string_view name, ColumnType type) = 0;
+    virtual bool FinalizeSchema(uint32_t& crc) = 0;
 
     /// Inside the row that is open, when there is one. Its values belong to the row that was begun last.
-    virtual bool BeginRow(std::int32_t table) = 0;
-    virtual bool SetUnsignedInt64(std::int32_t column, std::uint64_t value) = 0;
-    virtual bool SetInt64(std::int32_t column, std::int64_t value) = 0;
-    virtual bool SetString(std::int32_t column, std::string_view value) = 0;
-    virtual bool SetFloat(std::int32_t column, float value) = 0;
-    virtual bool SetUnsignedInt(std::int32_t column, std::uint32_t value) = 0;
-    virtual bool SetInt(std::int32_t column, std::int32_t value) = 0;
+    virtual bool BeginRow(int32_t table) = 0;
+    virtual bool SetUnsignedInt64(int32_t column, uint64_t value) = 0;
+    virtual bool SetInt64(int32_t column, int64_t value) = 0;
+    virtual bool SetString(int32_t column, std::string_view value) = 0;
+    virtual bool SetFloat(int32_t column, float value) = 0;
+    virtual bool SetUnsignedInt(int32_t column, uint32_t value) = 0;
+    virtual bool SetInt(int32_t column, int32_t value) = 0;
     virtual bool EndRow() = 0;
 
     /// Sends the report, or keeps it until the service asks for it.

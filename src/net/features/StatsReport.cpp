@@ -7,13 +7,13 @@ namespace Net
 
 bool StatsReport::Column::Write(ByteWriter& writer) const
 {
-    return writer.WriteU32(id) && writer.WriteString(name) && writer.WriteU8(std::uint8_t(type)) &&
+    return writer.WriteU32(id) && writer.WriteString(name) && writer.WriteU8(uint8_t(type)) &&
            writer.WriteU32(table);
 }
 
 bool StatsReport::Table::Write(ByteWriter& writer) const
 {
-    return writer.WriteU32(id) && writer.WriteString(name) && writer.WriteU32(std::uint32_t(parent)) &&
+    return writer.WriteU32(id) && writer.WriteString(name) && writer.WriteU32(uint32_t(parent)) &&
            writer.WriteU32List(columns);
 }
 
@@ -30,11 +30,11 @@ bool StatsReport::FieldValueOf<T, type>::Read(ByteReader& reader)
     }
     else if constexpr (sizeof(T) == 4)
     {
-        return reader.ReadU32(reinterpret_cast<std::uint32_t&>(mValue));
+        return reader.ReadU32(reinterpret_cast<uint32_t&>(mValue));
     }
     else
     {
-        return reader.ReadU64(reinterpret_cast<std::uint64_t&>(mValue));
+        return reader.ReadU64(reinterpret_cast<uint64_t&>(mValue));
     }
 }
 
@@ -51,11 +51,11 @@ void StatsReport::FieldValueOf<T, type>::Write(ByteWriter& writer) const
     }
     else if constexpr (sizeof(T) == 4)
     {
-        writer.WriteU32(std::uint32_t(mValue));
+        writer.WriteU32(uint32_t(mValue));
     }
     else
     {
-        writer.WriteU64(std::uint64_t(mValue));
+        writer.WriteU64(uint64_t(mValue));
     }
 }
 
@@ -67,12 +67,12 @@ std::string StatsReport::FieldValueOf<T, type>::ToString() const
     return text.str();
 }
 
-template class StatsReport::FieldValueOf<std::int32_t, StatsInterface::Int>;
-template class StatsReport::FieldValueOf<std::uint32_t, StatsInterface::UnsignedInt>;
+template class StatsReport::FieldValueOf<int32_t, StatsInterface::Int>;
+template class StatsReport::FieldValueOf<uint32_t, StatsInterface::UnsignedInt>;
 template class StatsReport::FieldValueOf<float, StatsInterface::Float>;
 template class StatsReport::FieldValueOf<std::string, StatsInterface::String>;
-template class StatsReport::FieldValueOf<std::int64_t, StatsInterface::Int64>;
-template class StatsReport::FieldValueOf<std::uint64_t, StatsInterface::UnsignedInt64>;
+template class StatsReport::FieldValueOf<int64_t, StatsInterface::Int64>;
+template class StatsReport::FieldValueOf<uint64_t, StatsInterface::UnsignedInt64>;
 
 ByteVector StatsReport::EncodeSchema() const
 {
@@ -87,11 +87,11 @@ ByteVector StatsReport::EncodeSchema() const
 
 static void WriteRows(ByteWriter& writer, const std::vector<std::unique_ptr<StatsReport::Row>>& rows)
 {
-    writer.WriteU32(std::uint32_t(rows.size()));
+    writer.WriteU32(uint32_t(rows.size()));
     for (const auto& row : rows)
     {
-        writer.WriteU32(std::uint32_t(row->table));
-        writer.WriteU32(std::uint32_t(row->values.size()));
+        writer.WriteU32(uint32_t(row->table));
+        writer.WriteU32(uint32_t(row->values.size()));
         for (const auto& value : row->values)
         {
             writer.WriteU32(value->column);

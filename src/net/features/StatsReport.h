@@ -16,7 +16,7 @@ struct StatsReport
 {
     struct Column
     {
-        std::uint32_t id, table;
+        uint32_t id, table;
         std::string name;
         StatsInterface::ColumnType type;
 
@@ -25,10 +25,10 @@ struct StatsReport
 
     struct Table
     {
-        std::uint32_t id;
+        uint32_t id;
         std::string name;
-        std::int32_t parent;
-        std::vector<std::uint32_t> columns;
+        int32_t parent;
+        std::vector<uint32_t> columns;
 
         bool Write(ByteWriter& writer) const;
     };
@@ -37,7 +37,7 @@ struct StatsReport
     class FieldValue
     {
     public:
-        explicit FieldValue(std::uint32_t id) : column(id) {}
+        explicit FieldValue(uint32_t id) : column(id) {}
         virtual ~FieldValue() = default;
 
         /// False when too few bytes remain.
@@ -45,7 +45,7 @@ struct StatsReport
         virtual void Write(ByteWriter& writer) const = 0;
         virtual std::string ToString() const = 0;
 
-        const std::uint32_t column;
+        const uint32_t column;
     };
 
     template<class T, StatsInterface::ColumnType type> class FieldValueOf : public FieldValue
@@ -54,7 +54,7 @@ struct StatsReport
         using Value = T;
         static constexpr StatsInterface::ColumnType Type = type;
 
-        explicit FieldValueOf(std::uint32_t id, T value = {}) : FieldValue(id), mValue(std::move(value)) {}
+        explicit FieldValueOf(uint32_t id, T value = {}) : FieldValue(id), mValue(std::move(value)) {}
 
         bool Read(ByteReader& reader) override;
         void Write(ByteWriter& writer) const override;
@@ -63,16 +63,16 @@ struct StatsReport
     private:
         T mValue;
     };
-    using FieldValueInt = FieldValueOf<std::int32_t, StatsInterface::Int>;
-    using FieldValueUnsignedInt = FieldValueOf<std::uint32_t, StatsInterface::UnsignedInt>;
+    using FieldValueInt = FieldValueOf<int32_t, StatsInterface::Int>;
+    using FieldValueUnsignedInt = FieldValueOf<uint32_t, StatsInterface::UnsignedInt>;
     using FieldValueFloat = FieldValueOf<float, StatsInterface::Float>;
     using FieldValueString = FieldValueOf<std::string, StatsInterface::String>;
-    using FieldValueInt64 = FieldValueOf<std::int64_t, StatsInterface::Int64>;
-    using FieldValueUnsignedInt64 = FieldValueOf<std::uint64_t, StatsInterface::UnsignedInt64>;
+    using FieldValueInt64 = FieldValueOf<int64_t, StatsInterface::Int64>;
+    using FieldValueUnsignedInt64 = FieldValueOf<uint64_t, StatsInterface::UnsignedInt64>;
 
     struct Row
     {
-        std::int32_t table;
+        int32_t table;
         Row* parent;                                     // null at the top level
         std::vector<std::unique_ptr<FieldValue>> values; // in the order in which they were set
         std::vector<std::unique_ptr<Row>> children;
@@ -83,7 +83,7 @@ struct StatsReport
     ByteVector EncodeRows() const;
 
     std::string name;
-    std::uint32_t version = 0;
+    uint32_t version = 0;
     std::vector<Column> columns; // an id is the index
     std::vector<Table> tables;   // the same
     std::vector<std::unique_ptr<Row>> rows;

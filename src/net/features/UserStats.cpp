@@ -23,7 +23,7 @@ bool StatsEntry::Write(ByteWriter& writer) const
 {
     writer.WriteU8(matchType);
     writer.WriteU8(army);
-    for (const std::uint32_t counter : {wins, losses, std::uint32_t(streak), drops, rating, position, games})
+    for (const uint32_t counter : {wins, losses, uint32_t(streak), drops, rating, position, games})
     {
         writer.WriteU32(counter);
     }
@@ -32,12 +32,12 @@ bool StatsEntry::Write(ByteWriter& writer) const
 
 bool StatsEntry::Read(ByteReader& reader)
 {
-    std::uint32_t streakBits = 0;
+    uint32_t streakBits = 0;
     const bool isGood = reader.ReadU8(matchType) && reader.ReadU8(army) && reader.ReadU32(wins) &&
                         reader.ReadU32(losses) && reader.ReadU32(streakBits) && reader.ReadU32(drops) &&
                         reader.ReadU32(rating) && reader.ReadU32(position) && reader.ReadU32(games) &&
                         reader.ReadU32(level);
-    streak = static_cast<std::int32_t>(streakBits);
+    streak = static_cast<int32_t>(streakBits);
     return isGood;
 }
 
@@ -53,14 +53,14 @@ bool UserStats::Read(ByteReader& reader)
            reader.ReadList(entries);
 }
 
-void UserStats::FindEntryByRace(std::uint8_t army, std::uint8_t& level, std::uint8_t& matchType) const
+void UserStats::FindEntryByRace(uint8_t army, uint8_t& level, uint8_t& matchType) const
 {
     const auto found = std::ranges::find(entries, army, &StatsEntry::army);
-    level = found == entries.end() ? 0 : static_cast<std::uint8_t>(found->level);
+    level = found == entries.end() ? 0 : static_cast<uint8_t>(found->level);
     matchType = found == entries.end() ? StatsEntry::Any : found->matchType;
 }
 
-static constexpr std::size_t StatsTextCapacity = 4096; // of the text with a zero behind it, and of its bytes
+static constexpr size_t StatsTextCapacity = 4096; // of the text with a zero behind it, and of its bytes
 
 bool UserStats::ToString(std::string& text) const
 {
@@ -98,7 +98,7 @@ std::string FormatPartyKey(const PartyStats& party)
     {
         names += (names.empty() ? u"" : u", ") + member.name;
     }
-    return Fault::Format("[%u:%u %s]", std::uint32_t(party.party >> 32), std::uint32_t(party.party), names);
+    return Fault::Format("[%u:%u %s]", uint32_t(party.party >> 32), uint32_t(party.party), names);
 }
 
 bool PartyStats::Write(ByteWriter& writer) const

@@ -23,20 +23,20 @@ struct NamedUserID
 /// The record of a user or a team in one type of match with one army.
 struct StatsEntry
 {
-    static constexpr std::uint8_t Any = 255;
+    static constexpr uint8_t Any = 255;
 
-    std::uint8_t matchType = Any;
-    std::uint8_t army = Any;
-    std::uint32_t wins = 0, losses = 0;
-    std::int32_t streak = 0; // below 0: of losses
-    std::uint32_t drops = 0, rating = 0, position = 0, games = 0;
-    std::uint32_t level = 0;
+    uint8_t matchType = Any;
+    uint8_t army = Any;
+    uint32_t wins = 0, losses = 0;
+    int32_t streak = 0; // below 0: of losses
+    uint32_t drops = 0, rating = 0, position = 0, games = 0;
+    uint32_t level = 0;
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
 };
 
-enum class StatsKind : std::uint8_t
+enum class StatsKind : uint8_t
 {
     Best = 0, // one entry, to join those that are known
     Full = 1,
@@ -51,7 +51,7 @@ struct UserStats
     std::vector<StatsEntry> entries;
 
     /// Of the first entry with this army; 0 and Any without one.
-    void FindEntryByRace(std::uint8_t army, std::uint8_t& level, std::uint8_t& matchType) const;
+    void FindEntryByRace(uint8_t army, uint8_t& level, uint8_t& matchType) const;
 
     /// As one line of text, which others get when the user joins their chat channel. False, and an empty
     /// text, when it would be too long.
@@ -66,9 +66,9 @@ struct UserStats
 /// Of a team that plays together again and again.
 struct PartyStats
 {
-    static constexpr std::uint64_t NoParty = ~std::uint64_t(0);
+    static constexpr uint64_t NoParty = ~uint64_t(0);
 
-    std::uint64_t party = NoParty;
+    uint64_t party = NoParty;
     std::vector<NamedUserID> members;
     std::vector<StatsEntry> entries;
     StatsKind kind = StatsKind::None;

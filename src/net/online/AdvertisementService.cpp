@@ -21,9 +21,9 @@ public:
 };
 
 /// The service numbers its games with 32 bits; these lie above them, and below NoMatch.
-std::uint64_t MakeRandomMatchId()
+uint64_t MakeRandomMatchId()
 {
-    const std::uint64_t high = std::clamp<std::uint32_t>(Crt::RandStrong(), 1, UINT32_MAX - 1);
+    const uint64_t high = std::clamp<uint32_t>(Crt::RandStrong(), 1, UINT32_MAX - 1);
     return high << 32 | Crt::RandStrong();
 }
 

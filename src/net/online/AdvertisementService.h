@@ -16,7 +16,7 @@ class PingCache;
 /// The result of a host job; the caller keeps it after the job.
 struct HostOutcome
 {
-    std::uint64_t matchId = AdvertisementInfo::NoMatch; // none: the service hasn't listed the game
+    uint64_t matchId = AdvertisementInfo::NoMatch; // none: the service hasn't listed the game
 };
 
 /// The result of a join job.
@@ -68,11 +68,11 @@ public:
     virtual Job CreateLeaveAdvertisementAsync(const AdvertisementInfo& game);
 
     /// The next fetch of the list asks for this game in particular.
-    virtual void WatchMatch(std::uint64_t /*matchId*/) {}
-    virtual bool IsMatchWatched(std::uint64_t /*matchId*/) const { return false; }
+    virtual void WatchMatch(uint64_t /*matchId*/) {}
+    virtual bool IsMatchWatched(uint64_t /*matchId*/) const { return false; }
 
     /// A user has left a game: a join that is under way need not reach him.
-    virtual void AddCancelledParticipant(std::uint32_t /*gatheringId*/, const NamedUserID&) {}
+    virtual void AddCancelledParticipant(uint32_t /*gatheringId*/, const NamedUserID&) {}
 };
 
 }

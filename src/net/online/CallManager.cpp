@@ -29,9 +29,9 @@ void CallManager::TerminateAllCalls()
     }
 }
 
-bool CallManager::GetLongestCall(std::string& name, std::uint32_t& milliseconds) const
+bool CallManager::GetLongestCall(std::string& name, uint32_t& milliseconds) const
 {
-    const std::uint32_t now = GetElapsedMilliseconds();
+    const uint32_t now = GetElapsedMilliseconds();
     const Call* longest = nullptr;
     for (const Call* call : mCalls)
     {

@@ -30,8 +30,8 @@ public:
         virtual void Reset() = 0;
         virtual void LogResult(std::string_view label) const = 0;
 
-        std::string name;            // of its job
-        std::uint32_t startTime = 0; // see GetElapsedMilliseconds
+        std::string name;       // of its job
+        uint32_t startTime = 0; // see GetElapsedMilliseconds
 
     private:
         CallManager& mOwner;
@@ -39,7 +39,7 @@ public:
 
     void TerminateAllCalls();
     /// Of those in progress. False: there is none.
-    bool GetLongestCall(std::string& name, std::uint32_t& milliseconds) const;
+    bool GetLongestCall(std::string& name, uint32_t& milliseconds) const;
 
 private:
     std::vector<Call*> mCalls;

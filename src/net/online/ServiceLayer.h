@@ -21,7 +21,7 @@ public:
 
     void Update() override {}
     void Disconnect() override { login->Disconnect(); }
-    bool GetLongestPendingCall(std::string& name, std::uint32_t& milliseconds) override
+    bool GetLongestPendingCall(std::string& name, uint32_t& milliseconds) override
     {
         return calls.GetLongestCall(name, milliseconds);
     }

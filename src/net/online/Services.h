@@ -82,20 +82,16 @@ public:
     {
         return nullptr;
     }
-    virtual Job CreatePollAutomatchAsync(std::uint64_t /*automatchId*/) { return nullptr; }
-    virtual Job CreateStopPollingAsync(std::uint64_t /*automatchId*/) { return nullptr; }
-    virtual Job CreateUpdateStatusAsync(std::uint64_t /*automatchId*/, std::uint64_t /*matchId*/,
-                                        bool /*succeeded*/)
+    virtual Job CreatePollAutomatchAsync(uint64_t /*automatchId*/) { return nullptr; }
+    virtual Job CreateStopPollingAsync(uint64_t /*automatchId*/) { return nullptr; }
+    virtual Job CreateUpdateStatusAsync(uint64_t /*automatchId*/, uint64_t /*matchId*/, bool /*succeeded*/)
     {
         return nullptr;
     }
     virtual Job CreatePartyAsync() { return nullptr; }
-    virtual Job CreateDestroyPartyAsync(std::uint64_t /*team*/) { return nullptr; }
+    virtual Job CreateDestroyPartyAsync(uint64_t /*team*/) { return nullptr; }
     virtual Job CreateGetAutomatchMapAsync(AutomatchMapCache&, Cache::Batch) { return nullptr; }
-    virtual Job CreateRemovePartyMemberAsync(std::uint64_t /*team*/, UserId, bool /*isKicked*/)
-    {
-        return nullptr;
-    }
+    virtual Job CreateRemovePartyMemberAsync(uint64_t /*team*/, UserId, bool /*isKicked*/) { return nullptr; }
 };
 
 class QuickMatchService : public FeatureService
@@ -105,20 +101,18 @@ class QuickMatchService : public FeatureService
 struct HostPartyOutcome
 {
     bool succeeded = false;
-    std::uint64_t sessionId = NoPartyId;
+    uint64_t sessionId = NoPartyId;
 };
 
 class PartyService : public FeatureService
 {
 public:
     virtual Job CreateHostPartyAsync(const PartyInfo&, std::shared_ptr<HostPartyOutcome>) { return nullptr; }
-    virtual Job CreateLeavePartyAsync(PartyKey, std::uint64_t /*sessionId*/) { return nullptr; }
+    virtual Job CreateLeavePartyAsync(PartyKey, uint64_t /*sessionId*/) { return nullptr; }
     virtual Job CreatePublishPartyAsync(const PartyInfo&) { return nullptr; }
-    virtual void OnPeerJoined(std::uint64_t /*sessionId*/, const PartyJoinData&) {}
-    virtual void OnPeerLeft(std::uint64_t /*sessionId*/, const PartyJoinData&) {}
-    virtual void SetHostStation(PartyKey, std::uint64_t /*sessionId*/, const PartyStation&,
-                                const std::string&)
-    {}
+    virtual void OnPeerJoined(uint64_t /*sessionId*/, const PartyJoinData&) {}
+    virtual void OnPeerLeft(uint64_t /*sessionId*/, const PartyJoinData&) {}
+    virtual void SetHostStation(PartyKey, uint64_t /*sessionId*/, const PartyStation&, const std::string&) {}
 };
 
 class VoiceService : public FeatureService
@@ -139,12 +133,12 @@ public:
     virtual Job CreateGetUserStatsAsync(UserStatsCache&, Cache::Batch) { return nullptr; }
     virtual Job CreateGetPartyStatsAsync(PartyStatsCache&, Cache::Batch) { return nullptr; }
     virtual Job CreateGetPartyStatsByUserIDAsync(PartyByUserIDCache&, Cache::Batch) { return nullptr; }
-    virtual Job CreateLeaderboardAsync(std::uint64_t /*request*/, const LeaderboardQuery&) { return nullptr; }
-    virtual Job CreateLeaderboardNearUserAsync(std::uint64_t /*request*/, const LeaderboardNearUserQuery&)
+    virtual Job CreateLeaderboardAsync(uint64_t /*request*/, const LeaderboardQuery&) { return nullptr; }
+    virtual Job CreateLeaderboardNearUserAsync(uint64_t /*request*/, const LeaderboardNearUserQuery&)
     {
         return nullptr;
     }
-    virtual Job CreateLeaderboardForUsersAsync(std::uint64_t /*request*/, const LeaderboardForUsersQuery&)
+    virtual Job CreateLeaderboardForUsersAsync(uint64_t /*request*/, const LeaderboardForUsersQuery&)
     {
         return nullptr;
     }
@@ -153,7 +147,7 @@ public:
 class MatchService : public FeatureService
 {
 public:
-    virtual Job CreateReportResultsAsync(std::uint64_t /*matchId*/, UserId /*reporter*/, const MatchResults&)
+    virtual Job CreateReportResultsAsync(uint64_t /*matchId*/, UserId /*reporter*/, const MatchResults&)
     {
         return nullptr;
     }
@@ -164,10 +158,7 @@ class InvitationService : public FeatureService
 public:
     virtual Job CreateExtendInvitationAsync(const InvitationInfo&) { return nullptr; }
     virtual Job CreateCancelInvitationAsync(const InvitationInfo&) { return nullptr; }
-    virtual Job CreateReplyToInvitationAsync(const InvitationInfo&, std::uint32_t /*reply*/)
-    {
-        return nullptr;
-    }
+    virtual Job CreateReplyToInvitationAsync(const InvitationInfo&, uint32_t /*reply*/) { return nullptr; }
 };
 
 class NewsService : public FeatureService
@@ -204,7 +195,7 @@ public:
     }
     virtual Job CreateIgnoreAsync(UserId /*owner*/, const NamedUserID& /*other*/) { return nullptr; }
     virtual Job CreateClearRelationshipAsync(UserId /*owner*/, UserId /*other*/) { return nullptr; }
-    virtual Job CreateSetPresenceAsync(UserId /*owner*/, std::int32_t /*presence*/) { return nullptr; }
+    virtual Job CreateSetPresenceAsync(UserId /*owner*/, int32_t /*presence*/) { return nullptr; }
 
     /// Starts a job that tells the user's friends who are online.
     virtual void PostRelationshipNotification(UserId, RelationshipCode, const std::u16string& /*text*/) {}
@@ -220,7 +211,7 @@ class StatsService : public FeatureService
 {
 public:
     virtual Job PostStats(ByteVector /*schema*/, ByteVector /*rows*/, const std::string& /*name*/,
-                          std::uint32_t /*version*/, std::uint32_t /*schemaCrc*/)
+                          uint32_t /*version*/, uint32_t /*schemaCrc*/)
     {
         return nullptr;
     }
@@ -232,10 +223,9 @@ class JoinChannelAsyncJob : public AsyncJob
 public:
     static constexpr char Name[] = "JoinChannelAsyncJob";
 
-    JoinChannelAsyncJob(std::uint32_t wanted, bool again) : AsyncJob(Name), channel(wanted), isRejoin(again)
-    {}
+    JoinChannelAsyncJob(uint32_t wanted, bool again) : AsyncJob(Name), channel(wanted), isRejoin(again) {}
 
-    const std::uint32_t channel;
+    const uint32_t channel;
     bool isRejoin;
 };
 
@@ -248,7 +238,7 @@ public:
     static constexpr char16_t JoinNotice[] = u"N:Jn", LeaveNotice[] = u"N:Lv";
 
     virtual Job CreateChatChannelsAsync(ChatChannelCache& cache, Cache::Batch batch);
-    virtual std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(std::uint32_t /*channel*/,
+    virtual std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(uint32_t /*channel*/,
                                                                         bool /*isRejoin*/)
     {
         return nullptr;
@@ -257,7 +247,7 @@ public:
     virtual Job CreateSendTextAsync(const ChatLine&) { return nullptr; }
     /// To the line's user, whose id or name will do.
     virtual Job CreateSendWhisperAsync(const ChatLine&) { return nullptr; }
-    virtual Job CreateLeaveChannelAsync(std::uint32_t /*channel*/) { return nullptr; }
+    virtual Job CreateLeaveChannelAsync(uint32_t /*channel*/) { return nullptr; }
 };
 
 }

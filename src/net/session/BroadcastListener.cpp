@@ -9,7 +9,7 @@
 namespace Net
 {
 
-static constexpr std::size_t MaxFoundAtOnce = 64;
+static constexpr size_t MaxFoundAtOnce = 64;
 
 bool SeekTimer::IsDue() const
 {
@@ -22,7 +22,7 @@ void SeekTimer::Restart()
     mNext = GetSteadySeconds() + 3 + Crt::Rand() % 4;
 }
 
-void BroadcastListener::UpdateHost(std::uint64_t sessionId, const ByteVector& sessionData)
+void BroadcastListener::UpdateHost(uint64_t sessionId, const ByteVector& sessionData)
 {
     if (!std::exchange(mMustAnswer, false))
     {
@@ -53,7 +53,7 @@ std::vector<SessionFoundEvent> BroadcastListener::TakeFound()
     return std::exchange(mFound, {});
 }
 
-void BroadcastListener::OnUnroutedPacket(const Address& from, std::span<const std::uint8_t> message)
+void BroadcastListener::OnUnroutedPacket(const Address& from, std::span<const uint8_t> message)
 {
     if (from == mTransport.GetLocalAddress())
     {

@@ -18,7 +18,7 @@ public:
     void Restart();
 
 private:
-    std::int64_t mNext = 0; // seconds
+    int64_t mNext = 0; // seconds
 };
 
 /// Finds sessions on the local network, and lets a hosted one be found.
@@ -28,7 +28,7 @@ public:
     BroadcastListener(Transport& transport, SeekTimer& timer) : mTransport(transport), mTimer(timer) {}
 
     /// Looks at every message that belongs to no channel.
-    void OnUnroutedPacket(const Address& from, std::span<const std::uint8_t> message);
+    void OnUnroutedPacket(const Address& from, std::span<const uint8_t> message);
 
     /// The next UpdateHost shows the session without having been asked.
     void Announce() { mMustAnswer = true; }
@@ -36,7 +36,7 @@ public:
     // One of them in each tick.
 
     /// Answers when another machine has asked. Without data the session stays hidden.
-    void UpdateHost(std::uint64_t sessionId, const ByteVector& sessionData);
+    void UpdateHost(uint64_t sessionId, const ByteVector& sessionData);
     /// Asks from time to time.
     void UpdateSeeker();
 

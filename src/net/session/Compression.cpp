@@ -5,7 +5,7 @@
 namespace Net
 {
 
-static constexpr std::size_t MaxInflatedSize = 256 * 1024;
+static constexpr size_t MaxInflatedSize = 256 * 1024;
 
 // zlib's states are big: two of them serve all payloads, and they stay.
 static z_stream& GetDeflater()
@@ -34,7 +34,7 @@ static ByteVector& GetScratch()
     return scratch;
 }
 
-static void SetBuffers(z_stream& stream, ByteVector& payload, std::size_t room)
+static void SetBuffers(z_stream& stream, ByteVector& payload, size_t room)
 {
     stream.next_in = payload.data();
     stream.avail_in = static_cast<uInt>(payload.size());

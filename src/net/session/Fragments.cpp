@@ -3,14 +3,13 @@
 namespace Net
 {
 
-std::vector<std::span<const std::uint8_t>> SplitEqually(std::span<const std::uint8_t> bytes,
-                                                        std::size_t maxSize)
+std::vector<std::span<const uint8_t>> SplitEqually(std::span<const uint8_t> bytes, size_t maxSize)
 {
-    std::vector<std::span<const std::uint8_t>> pieces;
+    std::vector<std::span<const uint8_t>> pieces;
     if (bytes.size() > maxSize)
     {
-        const std::size_t count = (bytes.size() + maxSize - 1) / maxSize;
-        const std::size_t size = bytes.size() / count;
+        const size_t count = (bytes.size() + maxSize - 1) / maxSize;
+        const size_t size = bytes.size() / count;
         while (pieces.size() + 1 < count)
         {
             pieces.push_back(bytes.first(size));
@@ -21,7 +20,7 @@ std::vector<std::span<const std::uint8_t>> SplitEqually(std::span<const std::uin
     return pieces;
 }
 
-FragmentAssembler::Result FragmentAssembler::Add(std::span<const std::uint8_t> packet, std::uint32_t stamp)
+FragmentAssembler::Result FragmentAssembler::Add(std::span<const uint8_t> packet, uint32_t stamp)
 {
     SessionMessage::FragmentMessage fragment;
     if (!SessionMessage::Read(fragment, packet) || fragment.count <= 1 || fragment.index >= fragment.count)

@@ -13,12 +13,12 @@ namespace Net
 using RouteState = Transport::ConnectionListener::State;
 
 // Milliseconds
-static constexpr std::uint32_t ResendDelay = 250; // on top of the round trip
-static constexpr std::uint32_t ResendDelayWithoutPing = 650;
-static constexpr std::uint32_t AckDelay = 150; // waits for a message that could carry it
+static constexpr uint32_t ResendDelay = 250; // on top of the round trip
+static constexpr uint32_t ResendDelayWithoutPing = 650;
+static constexpr uint32_t AckDelay = 150; // waits for a message that could carry it
 
 /// No machine has so many addresses, and all peers share 255 channels.
-static constexpr std::size_t MaxRoutes = 16;
+static constexpr size_t MaxRoutes = 16;
 
 /// Resends in one tick, oldest first: a peer that acknowledges nothing gets no growing flood.
 static constexpr int MaxResendsAtOnce = 8;
@@ -42,7 +42,7 @@ public:
     bool IsUsable() const { return GetState() == RouteState::Open || GetState() == RouteState::Opening; }
 
 private:
-    void OnPacket(std::span<const std::uint8_t> message) override { mPeer.ProcessIncomingPacket(message); }
+    void OnPacket(std::span<const uint8_t> message) override { mPeer.ProcessIncomingPacket(message); }
     void OnStateChange() override
     {
         if (GetState() == RouteState::Closed || GetState() == RouteState::ClosedByRemote)
@@ -139,7 +139,7 @@ bool Peer::HasOpenRoute() const
                        [](const auto& route) { return route->GetState() == RouteState::Open; });
 }
 
-bool Peer::HasOpenRouteTo(std::uint32_t ip) const
+bool Peer::HasOpenRouteTo(uint32_t ip) const
 {
     return std::any_of(mRoutes.begin(), mRoutes.end(), [ip](const auto& route) {
         return route->GetState() == RouteState::Open && route->GetAddress().ip == ip;
@@ -168,9 +168,9 @@ std::string Peer::GetAddressList() const
     return addresses;
 }
 
-std::uint16_t Peer::GetPing() const
+uint16_t Peer::GetPing() const
 {
-    std::uint16_t ping = 0;
+    uint16_t ping = 0;
     for (const auto& route : mRoutes)
     {
         if (route->GetState() == RouteState::Open)
@@ -182,9 +182,9 @@ std::uint16_t Peer::GetPing() const
 }
 
 /// Into pieces that fit into one datagram each. `proxyTargets`: 0 when they go directly.
-std::vector<std::span<const std::uint8_t>> Peer::Split(const PeerPayload& payload, std::size_t proxyTargets)
+std::vector<std::span<const uint8_t>> Peer::Split(const PeerPayload& payload, size_t proxyTargets)
 {
-    std::size_t overhead = PeerHeader::Size;
+    size_t overhead = PeerHeader::Size;
     for (; proxyTargets != 0; --proxyTargets)
     {
         overhead = ProxyList::GetOverhead(proxyTargets);
@@ -196,7 +196,7 @@ std::vector<std::span<const std::uint8_t>> Peer::Split(const PeerPayload& payloa
     return SplitEqually(*payload.bytes, Transport::MaxPayload - overhead);
 }
 
-bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, std::size_t proxyTargets)
+bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, size_t proxyTargets)
 {
     // The messages that the host is to relay travel together with its own copy.
     const bool isForHostToo = proxies && isHost && proxyTargets != 0;
@@ -206,27 +206,27 @@ bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, s
         return false;
     }
     const bool isReliable = mode == SendMode::ReliableSequenced || mode == SendMode::Reliable;
-    std::uint8_t flags = payload.isCompressed ? PeerHeader::Compressed : 0;
+    uint8_t flags = payload.isCompressed ? PeerHeader::Compressed : 0;
     flags |= isReliable ? PeerHeader::Reliable : 0;
     flags |= mode == SendMode::ReliableSequenced || mode == SendMode::Sequenced ? PeerHeader::Sequenced : 0;
 
-    std::vector<std::span<const std::uint8_t>> pieces = {*payload.bytes};
+    std::vector<std::span<const uint8_t>> pieces = {*payload.bytes};
     if (isReliable && !payload.isIntroduction)
     {
-        pieces = Split(payload, isRelayed ? std::max<std::size_t>(proxyTargets, 1) : 0);
+        pieces = Split(payload, isRelayed ? std::max<size_t>(proxyTargets, 1) : 0);
     }
     if (pieces.size() > 1)
     {
         flags |= PeerHeader::Sequenced | PeerHeader::Segment;
     }
 
-    const std::uint32_t now = GetElapsedMilliseconds();
+    const uint32_t now = GetElapsedMilliseconds();
     SendWindow::Piece piece;
     piece.payload = payload.bytes;
     piece.mayRelay = proxies && !isHost;
     piece.firstSent = piece.lastSent = now;
     piece.sendCount = 1;
-    for (std::size_t i = 0; i < pieces.size(); ++i)
+    for (size_t i = 0; i < pieces.size(); ++i)
     {
         const bool isLastOfMany = i != 0 && i + 1 == pieces.size();
         piece.header.flags = flags | (isLastOfMany ? PeerHeader::LastSegment : 0);
@@ -246,7 +246,7 @@ void Peer::SendNudge()
     Send(MakePayload(SessionMessage::NudgeMessage(), false), SendMode::Unreliable);
 }
 
-bool Peer::SendRaw(std::span<const std::uint8_t> message)
+bool Peer::SendRaw(std::span<const uint8_t> message)
 {
     if (isMarkedForDeath || !HasOpenRoute())
     {
@@ -292,7 +292,7 @@ void Peer::Transmit(SendWindow::Piece& piece, bool isDirect, ProxyList* proxies)
     }
 }
 
-void Peer::Process(std::uint32_t now, ProxyList& proxies)
+void Peer::Process(uint32_t now, ProxyList& proxies)
 {
     RetransmitUnacked(now, proxies);
     if (mReceiveWindow.OwesAcknowledgement() && now - mLastSent > AckDelay)
@@ -301,9 +301,9 @@ void Peer::Process(std::uint32_t now, ProxyList& proxies)
     }
 }
 
-void Peer::RetransmitUnacked(std::uint32_t now, ProxyList& proxies)
+void Peer::RetransmitUnacked(uint32_t now, ProxyList& proxies)
 {
-    const std::uint32_t delay = GetResendDelay();
+    const uint32_t delay = GetResendDelay();
     int resends = 0;
     for (SendWindow::Piece& piece : mSendWindow.GetPieces())
     {
@@ -315,9 +315,9 @@ void Peer::RetransmitUnacked(std::uint32_t now, ProxyList& proxies)
     }
 }
 
-std::uint32_t Peer::GetResendDelay() const
+uint32_t Peer::GetResendDelay() const
 {
-    std::uint16_t ping = 0;
+    uint16_t ping = 0;
     for (const auto& route : mRoutes)
     {
         ping = route->IsUsable() ? std::max(ping, route->GetPing()) : ping;
@@ -325,7 +325,7 @@ std::uint32_t Peer::GetResendDelay() const
     return ping != 0 ? ping + ResendDelay : ResendDelayWithoutPing;
 }
 
-void Peer::Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies)
+void Peer::Resend(SendWindow::Piece& piece, uint32_t now, ProxyList& proxies)
 {
     Transmit(piece, true, piece.mayRelay && !HasOpenRoute() ? &proxies : nullptr);
     piece.lastSent = now;
@@ -348,7 +348,7 @@ void Peer::SendAcknowledgements(ProxyList& proxies)
     } while (mReceiveWindow.OwesAcknowledgement());
 }
 
-void Peer::ProcessIncomingPacket(std::span<const std::uint8_t> packet)
+void Peer::ProcessIncomingPacket(std::span<const uint8_t> packet)
 {
     if (isMarkedForDeath)
     {
@@ -372,7 +372,7 @@ void Peer::ProcessIncomingPacket(std::span<const std::uint8_t> packet)
     }
 }
 
-void Peer::ParseSessionMessage(std::span<const std::uint8_t> payload)
+void Peer::ParseSessionMessage(std::span<const uint8_t> payload)
 {
     SessionMessage::PeerMessage message;
     if (SessionMessage::Read(message, payload))
@@ -389,7 +389,7 @@ std::vector<SessionMessage::PeerMessage> Peer::TakeMessages()
 void Peer::LogStatus() const
 {
     const SendWindow::RoundTrips& trips = mSendWindow.GetRoundTrips();
-    const std::uint32_t kept = mSendWindow.GetKeptCount();
+    const uint32_t kept = mSendWindow.GetKeptCount();
     const double delivered = kept != 0 ? 100.0 * kept / (kept + mResendCount) : 100.0;
     const char *local = isLocal ? "local " : "      ", *host = isHost ? "host " : "     ";
     if (HasOpenRoute())

@@ -17,10 +17,10 @@ namespace Net
 {
 
 /// A member of a session: 1 to 255, given by the host; 0 is none.
-using PeerId = std::uint8_t;
+using PeerId = uint8_t;
 
 /// How a message is delivered. Features know these numbers.
-enum class SendMode : std::uint8_t
+enum class SendMode : uint8_t
 {
     ReliableSequenced = 0, // all of them, in order
     Reliable = 1,          // all of them, once each
@@ -66,7 +66,7 @@ public:
     bool isMarkedForDeath = false; // gone: it gets nothing any more and is not heard
     std::string addressList;       // as it announced them
     ByteVector customData;
-    std::int64_t lastHeard = GetSteadySeconds(); // over a route or a relay; pings don't count
+    int64_t lastHeard = GetSteadySeconds(); // over a route or a relay; pings don't count
     std::optional<SessionMessage::IntegrityCheckMessage>
         earlyCheck; // came before we knew that we are the host
 
@@ -82,7 +82,7 @@ public:
     /// At least one route works.
     bool HasOpenRoute() const;
     /// To any port of that machine.
-    bool HasOpenRouteTo(std::uint32_t ip) const;
+    bool HasOpenRouteTo(uint32_t ip) const;
     /// At least one route works or may still come to.
     bool HasUsableRoute() const;
     /// No route works, and the other end has closed one.
@@ -90,23 +90,23 @@ public:
     /// "WINaddr:192.168.0.7:6112;", one after the other.
     std::string GetAddressList() const;
     /// The slowest open route's; 0 without one.
-    std::uint16_t GetPing() const;
+    uint16_t GetPing() const;
 
     // Sending takes place with the next update of the transport.
 
     /// False when there is no way to it. `proxies`: takes what must go through the host; null when nothing
     /// may. `proxyTargets`: how many peers get the same through the host, the host itself included.
     bool Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies = nullptr,
-              std::size_t proxyTargets = 0);
+              size_t proxyTargets = 0);
     void SendNudge();
     /// Without header and number.
-    bool SendRaw(std::span<const std::uint8_t> message);
+    bool SendRaw(std::span<const uint8_t> message);
 
     /// Once a tick: repeats what wasn't acknowledged and acknowledges what came. `now`: the network clock.
-    void Process(std::uint32_t now, ProxyList& proxies);
+    void Process(uint32_t now, ProxyList& proxies);
 
     /// Takes a packet that comes from this peer, directly or through the host.
-    void ProcessIncomingPacket(std::span<const std::uint8_t> packet);
+    void ProcessIncomingPacket(std::span<const uint8_t> packet);
     /// What it said since the last call.
     std::vector<SessionMessage::PeerMessage> TakeMessages();
 
@@ -116,23 +116,22 @@ private:
     class Route;
 
     Route* FindRoute(const Address& address) const;
-    static std::vector<std::span<const std::uint8_t>> Split(const PeerPayload& payload,
-                                                            std::size_t proxyTargets);
+    static std::vector<std::span<const uint8_t>> Split(const PeerPayload& payload, size_t proxyTargets);
     void Transmit(SendWindow::Piece& piece, bool isDirect, ProxyList* proxies);
-    void RetransmitUnacked(std::uint32_t now, ProxyList& proxies);
-    std::uint32_t GetResendDelay() const;
-    void Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies);
+    void RetransmitUnacked(uint32_t now, ProxyList& proxies);
+    uint32_t GetResendDelay() const;
+    void Resend(SendWindow::Piece& piece, uint32_t now, ProxyList& proxies);
     void SendAcknowledgements(ProxyList& proxies);
-    void ParseSessionMessage(std::span<const std::uint8_t> payload);
+    void ParseSessionMessage(std::span<const uint8_t> payload);
 
     Transport& mTransport;
     std::vector<std::unique_ptr<Route>> mRoutes;
     SendWindow mSendWindow;
     ReceiveWindow mReceiveWindow;
     std::vector<SessionMessage::PeerMessage> mMessages;
-    ByteVector mPacket;          // what is being sent; kept for its memory
-    std::uint32_t mLastSent = 0; // milliseconds
-    std::uint32_t mResendCount = 0;
+    ByteVector mPacket;     // what is being sent; kept for its memory
+    uint32_t mLastSent = 0; // milliseconds
+    uint32_t mResendCount = 0;
 };
 
 }

@@ -5,7 +5,7 @@
 namespace Net
 {
 
-static constexpr auto HeaderType = static_cast<std::uint8_t>(SessionMessage::Type::PeerHeader);
+static constexpr auto HeaderType = static_cast<uint8_t>(SessionMessage::Type::PeerHeader);
 
 void PeerHeader::Write(ByteVector& packet) const
 {
@@ -18,10 +18,10 @@ void PeerHeader::Write(ByteVector& packet) const
     writer.WriteU32(ackOrdered);
 }
 
-bool PeerHeader::Read(std::span<const std::uint8_t> packet)
+bool PeerHeader::Read(std::span<const uint8_t> packet)
 {
     ByteReader reader(packet);
-    std::uint8_t type = 0;
+    uint8_t type = 0;
     return reader.ReadU8(type) && type == HeaderType && reader.ReadU8(flags) && reader.ReadU32(sequence) &&
            reader.ReadU32(ackBase) && reader.ReadU16(ackMask) && reader.ReadU32(ackOrdered);
 }

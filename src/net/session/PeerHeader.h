@@ -13,9 +13,9 @@ namespace Net
 /// start at 1; 0 is none.
 struct PeerHeader
 {
-    static constexpr std::size_t Size = 16;
+    static constexpr size_t Size = 16;
 
-    enum Flag : std::uint8_t
+    enum Flag : uint8_t
     {
         Reliable = 0x01, // sent again until acknowledged
         Sequenced = 0x02,
@@ -26,19 +26,19 @@ struct PeerHeader
         LastSegment = 0x40
     };
 
-    std::uint8_t flags = 0;
-    std::uint32_t sequence = 0;
+    uint8_t flags = 0;
+    uint32_t sequence = 0;
 
     // What the sender has received. `ackMask` names numbers after `ackBase`: bit 0 the next one, bit 1 the
     // one after.
-    std::uint32_t ackBase = 0;
-    std::uint16_t ackMask = 0;
-    std::uint32_t ackOrdered = 0; // this ordered number and all before it
+    uint32_t ackBase = 0;
+    uint16_t ackMask = 0;
+    uint32_t ackOrdered = 0; // this ordered number and all before it
 
     /// Appends.
     void Write(ByteVector& packet) const;
     /// False when the packet doesn't begin with one.
-    bool Read(std::span<const std::uint8_t> packet);
+    bool Read(std::span<const uint8_t> packet);
 };
 
 }

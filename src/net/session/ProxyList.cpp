@@ -9,7 +9,7 @@
 namespace Net
 {
 
-std::vector<SessionMessage::ProxyMessage> ProxyList::TakeMessages(std::uint8_t source)
+std::vector<SessionMessage::ProxyMessage> ProxyList::TakeMessages(uint8_t source)
 {
     std::vector<Entry> entries = std::exchange(mEntries, {});
     std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) {
@@ -18,12 +18,12 @@ std::vector<SessionMessage::ProxyMessage> ProxyList::TakeMessages(std::uint8_t s
     });
 
     std::vector<SessionMessage::ProxyMessage> messages;
-    for (std::size_t first = 0; first < entries.size();)
+    for (size_t first = 0; first < entries.size();)
     {
         const ByteVector& bytes = entries[first].bytes;
         SessionMessage::ProxyMessage& message = messages.emplace_back();
         message.source = source;
-        std::size_t next = first;
+        size_t next = first;
         do
         {
             message.targets.push_back(entries[next].target);

@@ -15,16 +15,13 @@ class ProxyList
 public:
     struct Entry
     {
-        std::uint8_t target;
+        uint8_t target;
         PeerHeader header;
         ByteVector bytes;
     };
 
     /// Room that a message for so many targets takes beside the bytes they all get.
-    static constexpr std::size_t GetOverhead(std::size_t targets)
-    {
-        return 6 + targets * (1 + PeerHeader::Size);
-    }
+    static constexpr size_t GetOverhead(size_t targets) { return 6 + targets * (1 + PeerHeader::Size); }
 
     void Add(Entry entry) { mEntries.push_back(std::move(entry)); }
     void Clear() { mEntries.clear(); }
@@ -37,7 +34,7 @@ public:
     }
 
     /// Empties the list. What several targets shall get travels once, as long as it fits into one datagram.
-    std::vector<SessionMessage::ProxyMessage> TakeMessages(std::uint8_t source);
+    std::vector<SessionMessage::ProxyMessage> TakeMessages(uint8_t source);
 
 private:
     std::vector<Entry> mEntries;

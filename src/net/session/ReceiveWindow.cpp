@@ -8,9 +8,9 @@
 namespace Net
 {
 
-static constexpr std::size_t MaxJoinedSize = 256 * 1024; // no message is that long
+static constexpr size_t MaxJoinedSize = 256 * 1024; // no message is that long
 
-static void Deliver(std::uint8_t flags, ByteVector payload, std::vector<ByteVector>& payloads)
+static void Deliver(uint8_t flags, ByteVector payload, std::vector<ByteVector>& payloads)
 {
     if (!(flags & PeerHeader::Compressed) || DecompressPayload(payload))
     {
@@ -18,7 +18,7 @@ static void Deliver(std::uint8_t flags, ByteVector payload, std::vector<ByteVect
     }
 }
 
-void ReceiveWindow::ReceivePacket(const PeerHeader& header, std::span<const std::uint8_t> payload,
+void ReceiveWindow::ReceivePacket(const PeerHeader& header, std::span<const uint8_t> payload,
                                   std::vector<ByteVector>& payloads)
 {
     if (header.flags & PeerHeader::AckOnly)
@@ -48,7 +48,7 @@ void ReceiveWindow::ReceivePacket(const PeerHeader& header, std::span<const std:
     Deliver(header.flags, {payload.begin(), payload.end()}, payloads);
 }
 
-void ReceiveWindow::TakeOrdered(const PeerHeader& header, std::span<const std::uint8_t> payload,
+void ReceiveWindow::TakeOrdered(const PeerHeader& header, std::span<const uint8_t> payload,
                                 std::vector<ByteVector>& payloads)
 {
     if (header.sequence <= mLastOrdered)
@@ -56,7 +56,7 @@ void ReceiveWindow::TakeOrdered(const PeerHeader& header, std::span<const std::u
         mOwesOrdered = true; // our acknowledgement got lost
         return;
     }
-    const std::uint32_t ahead = header.sequence - mLastOrdered;
+    const uint32_t ahead = header.sequence - mLastOrdered;
     if (ahead > 1)
     {
         if (ahead <= Size)
@@ -74,7 +74,7 @@ void ReceiveWindow::TakeOrdered(const PeerHeader& header, std::span<const std::u
     }
 }
 
-void ReceiveWindow::TakeNextInOrder(std::uint8_t flags, std::span<const std::uint8_t> payload,
+void ReceiveWindow::TakeNextInOrder(uint8_t flags, std::span<const uint8_t> payload,
                                     std::vector<ByteVector>& payloads)
 {
     ++mLastOrdered;
@@ -98,7 +98,7 @@ void ReceiveWindow::TakeNextInOrder(std::uint8_t flags, std::span<const std::uin
     }
 }
 
-bool ReceiveWindow::IsNew(std::uint32_t number)
+bool ReceiveWindow::IsNew(uint32_t number)
 {
     if (number > mLastReliable && number - mLastReliable > Size)
     {
@@ -126,7 +126,7 @@ void ReceiveWindow::Acknowledge(PeerHeader& header)
     {
         header.ackBase = *mUnacknowledged.begin();
         mUnacknowledged.erase(header.ackBase);
-        header.ackMask = static_cast<std::uint16_t>(mUnacknowledged.erase(header.ackBase + 1));
+        header.ackMask = static_cast<uint16_t>(mUnacknowledged.erase(header.ackBase + 1));
     }
 }
 

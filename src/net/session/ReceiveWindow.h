@@ -18,10 +18,10 @@ class ReceiveWindow
 public:
     /// How far a number may be ahead of those still missing. What is farther is forgotten; its sender repeats
     /// it.
-    static constexpr std::uint32_t Size = 4096;
+    static constexpr uint32_t Size = 4096;
 
     /// Appends to `payloads` whatever is complete now.
-    void ReceivePacket(const PeerHeader& header, std::span<const std::uint8_t> payload,
+    void ReceivePacket(const PeerHeader& header, std::span<const uint8_t> payload,
                        std::vector<ByteVector>& payloads);
 
     /// Notes in a header that goes back what has arrived. One header may not have room for all.
@@ -31,32 +31,31 @@ public:
     bool OwesAcknowledgement() const { return mOwesOrdered || !mUnacknowledged.empty(); }
 
     /// The most ordered pieces that ever waited for one before them.
-    std::size_t GetMostWaiting() const { return mMostWaiting; }
+    size_t GetMostWaiting() const { return mMostWaiting; }
 
 private:
     struct Early
     {
-        std::uint8_t flags;
+        uint8_t flags;
         ByteVector payload;
     };
 
-    void TakeOrdered(const PeerHeader& header, std::span<const std::uint8_t> payload,
+    void TakeOrdered(const PeerHeader& header, std::span<const uint8_t> payload,
                      std::vector<ByteVector>& payloads);
-    void TakeNextInOrder(std::uint8_t flags, std::span<const std::uint8_t> payload,
-                         std::vector<ByteVector>& payloads);
-    bool IsNew(std::uint32_t number);
+    void TakeNextInOrder(uint8_t flags, std::span<const uint8_t> payload, std::vector<ByteVector>& payloads);
+    bool IsNew(uint32_t number);
 
-    std::uint32_t mLastOrdered = 0;
-    std::map<std::uint32_t, Early> mEarly; // ordered ones, by number
-    ByteVector mSegments;                  // of the payload that is being joined
+    uint32_t mLastOrdered = 0;
+    std::map<uint32_t, Early> mEarly; // ordered ones, by number
+    ByteVector mSegments;             // of the payload that is being joined
     bool mOwesOrdered = false;
 
-    std::uint32_t mLastReliable = 0; // this unordered number and all before it have arrived
-    std::set<std::uint32_t> mAhead;  // those that arrived after it
-    std::set<std::uint32_t> mUnacknowledged;
+    uint32_t mLastReliable = 0; // this unordered number and all before it have arrived
+    std::set<uint32_t> mAhead;  // those that arrived after it
+    std::set<uint32_t> mUnacknowledged;
 
-    std::uint32_t mLastUnreliable = 0;
-    std::size_t mMostWaiting = 0;
+    uint32_t mLastUnreliable = 0;
+    size_t mMostWaiting = 0;
 };
 
 }

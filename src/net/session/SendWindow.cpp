@@ -6,7 +6,7 @@
 namespace Net
 {
 
-std::uint32_t SendWindow::TakeNumber(std::uint8_t flags)
+uint32_t SendWindow::TakeNumber(uint8_t flags)
 {
     const bool isReliable = flags & PeerHeader::Reliable;
     if (!(flags & PeerHeader::Sequenced))
@@ -22,15 +22,15 @@ void SendWindow::Keep(Piece piece)
     ++mKeptCount;
 }
 
-void SendWindow::TakeAcknowledgements(const PeerHeader& header, std::uint32_t now)
+void SendWindow::TakeAcknowledgements(const PeerHeader& header, uint32_t now)
 {
     mAcknowledged = std::max(mAcknowledged, header.ackOrdered);
     std::erase_if(mPieces, [&](const Piece& piece) {
-        const std::uint32_t number = piece.header.sequence;
+        const uint32_t number = piece.header.sequence;
         bool isAcknowledged = number <= mAcknowledged;
         if (!(piece.header.flags & PeerHeader::Sequenced))
         {
-            const std::uint32_t after = number - header.ackBase;
+            const uint32_t after = number - header.ackBase;
             isAcknowledged = header.ackBase != 0 && (after == 0 || (after == 1 && header.ackMask & 1) ||
                                                      (after == 2 && header.ackMask & 2));
         }
@@ -42,10 +42,10 @@ void SendWindow::TakeAcknowledgements(const PeerHeader& header, std::uint32_t no
     });
 }
 
-void SendWindow::Measure(std::uint32_t sample)
+void SendWindow::Measure(uint32_t sample)
 {
     RoundTrips& trips = mRoundTrips;
-    const std::uint32_t deviation = std::max(sample, trips.average) - std::min(sample, trips.average);
+    const uint32_t deviation = std::max(sample, trips.average) - std::min(sample, trips.average);
     switch (trips.count++)
     {
     case 0:

@@ -19,38 +19,38 @@ public:
     {
         PeerHeader header;
         std::shared_ptr<const ByteVector> payload; // which other pieces and peers may share
-        std::span<const std::uint8_t> bytes;       // the part of it that this piece carries
+        std::span<const uint8_t> bytes;            // the part of it that this piece carries
         bool mayRelay = false;                     // through the host, while there is no direct route
-        std::uint32_t firstSent = 0, lastSent = 0;
+        uint32_t firstSent = 0, lastSent = 0;
         unsigned sendCount = 0;
     };
 
     struct RoundTrips
     {
-        std::uint32_t count = 0, average = 0, deviation = 0;
+        uint32_t count = 0, average = 0, deviation = 0;
     };
 
     /// The next number for a piece with these flags.
-    std::uint32_t TakeNumber(std::uint8_t flags);
+    uint32_t TakeNumber(uint8_t flags);
 
     void Keep(Piece piece);
-    void TakeAcknowledgements(const PeerHeader& header, std::uint32_t now);
+    void TakeAcknowledgements(const PeerHeader& header, uint32_t now);
 
     /// What is not acknowledged, oldest first.
     std::vector<Piece>& GetPieces() { return mPieces; }
-    std::size_t GetPieceCount() const { return mPieces.size(); }
+    size_t GetPieceCount() const { return mPieces.size(); }
 
     /// From the first sending to the acknowledgement.
     const RoundTrips& GetRoundTrips() const { return mRoundTrips; }
-    std::uint32_t GetKeptCount() const { return mKeptCount; }
+    uint32_t GetKeptCount() const { return mKeptCount; }
 
 private:
-    void Measure(std::uint32_t sample);
+    void Measure(uint32_t sample);
 
     std::vector<Piece> mPieces;
-    std::uint32_t mLastOrdered = 0, mLastReliable = 0, mLastUnreliable = 0;
-    std::uint32_t mAcknowledged = 0; // ordered ones up to here
-    std::uint32_t mKeptCount = 0;
+    uint32_t mLastOrdered = 0, mLastReliable = 0, mLastUnreliable = 0;
+    uint32_t mAcknowledged = 0; // ordered ones up to here
+    uint32_t mKeptCount = 0;
     RoundTrips mRoundTrips;
 };
 

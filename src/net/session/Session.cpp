@@ -11,9 +11,9 @@
 namespace Net
 {
 
-static constexpr std::int64_t ConnectSeconds = 10;
-static constexpr std::int64_t StatisticsSeconds = 60;
-static constexpr std::ptrdiff_t MaxFoundEvents = 64; // that wait to be taken
+static constexpr int64_t ConnectSeconds = 10;
+static constexpr int64_t StatisticsSeconds = 60;
+static constexpr ptrdiff_t MaxFoundEvents = 64; // that wait to be taken
 
 Session::Session(SessionManager& manager, ConnectionCallback* callback)
     : mManager(manager), mTransport(manager.GetTransport()), mCallback(callback),
@@ -82,7 +82,7 @@ Peer& Session::AddLocalPeer(ByteVector customData)
     return *mLocalPeer;
 }
 
-bool Session::Host(std::uint64_t sessionId, const std::string& hostUrl, ByteVector customData)
+bool Session::Host(uint64_t sessionId, const std::string& hostUrl, ByteVector customData)
 {
     ScopedLock lock;
     if (mLocalPeer)
@@ -107,8 +107,8 @@ bool Session::Host(std::uint64_t sessionId, const std::string& hostUrl, ByteVect
     return true;
 }
 
-bool Session::Connect(std::uint64_t sessionId, const std::string& hostUrl,
-                      std::vector<std::string> natAddresses, ByteVector customData)
+bool Session::Connect(uint64_t sessionId, const std::string& hostUrl, std::vector<std::string> natAddresses,
+                      ByteVector customData)
 {
     ScopedLock lock;
     if (mLocalPeer)
@@ -231,7 +231,7 @@ bool Session::IsVisible() const
     return mIsVisible;
 }
 
-void Session::SetSessionData(std::span<const std::uint8_t> data)
+void Session::SetSessionData(std::span<const uint8_t> data)
 {
     ScopedLock lock;
     mSessionData.assign(data.begin(), data.end());
@@ -254,13 +254,13 @@ Session::State Session::GetState()
     return mState;
 }
 
-std::uint64_t Session::GetSessionID() const
+uint64_t Session::GetSessionID() const
 {
     ScopedLock lock;
     return mSessionId;
 }
 
-void Session::LearnSessionID(std::uint64_t sessionId)
+void Session::LearnSessionID(uint64_t sessionId)
 {
     ScopedLock lock;
     if (mSessionId == AnySession)
@@ -288,7 +288,7 @@ PeerId Session::GetLocalPeerID() const
     return mLocalPeer ? mLocalPeer->id : 0;
 }
 
-std::uint16_t Session::GetPeerPing(PeerId id) const
+uint16_t Session::GetPeerPing(PeerId id) const
 {
     ScopedLock lock;
     const Peer* peer = FindPeer(id);
@@ -342,9 +342,9 @@ void Session::PollPeers()
         mLocalPeer = nullptr;
         mPeers.clear();
     }
-    const std::uint32_t now = GetElapsedMilliseconds();
+    const uint32_t now = GetElapsedMilliseconds();
     // Handling a peer's messages can add peers to the list and mark others for death.
-    for (std::size_t i = 0; i < mPeers.size() && mLocalPeer && !mLocalPeer->isMarkedForDeath; ++i)
+    for (size_t i = 0; i < mPeers.size() && mLocalPeer && !mLocalPeer->isMarkedForDeath; ++i)
     {
         if (!mPeers[i]->isMarkedForDeath)
         {

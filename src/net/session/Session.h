@@ -37,7 +37,7 @@ public:
     };
 
     /// To join by the host's address alone: whichever session the host shows to the local network.
-    static constexpr std::uint64_t AnySession = ~std::uint64_t(0);
+    static constexpr uint64_t AnySession = ~uint64_t(0);
 
     /// Decides who may join.
     class ConnectionCallback : public SessionMemoryPool
@@ -56,16 +56,16 @@ public:
 
     /// Begins a new session. False when this one isn't disconnected, or with a `hostUrl`, which hosts have no
     /// use for. Connected once the event of this machine's own peer has been taken.
-    bool Host(std::uint64_t sessionId, const std::string& hostUrl, ByteVector customData);
+    bool Host(uint64_t sessionId, const std::string& hostUrl, ByteVector customData);
 
     /// Asks to join. `hostUrl`: where the host may be, one address after the other; `natAddresses`: where
     /// the other peers have answered the online service's probes. A ConnectionEvent tells the outcome, after
     /// 10 seconds at the latest.
-    bool Connect(std::uint64_t sessionId, const std::string& hostUrl, std::vector<std::string> natAddresses,
+    bool Connect(uint64_t sessionId, const std::string& hostUrl, std::vector<std::string> natAddresses,
                  ByteVector customData);
 
     /// After connecting to AnySession; until then everything goes through the host. Otherwise nothing.
-    void LearnSessionID(std::uint64_t sessionId);
+    void LearnSessionID(uint64_t sessionId);
 
     /// Leaves. The session is over when the event of this machine's own peer has been taken.
     void Disconnect(const SessionOperationInfo& reason);
@@ -75,7 +75,7 @@ public:
     bool KickOut(PeerId peer, const SessionOperationInfo& reason);
 
     /// Sends to one peer, or with 0 to all others. True when at least one will get it. At most 65535 bytes.
-    bool SendData(SendMode mode, PeerId target, std::uint32_t channel, std::span<const std::uint8_t> data);
+    bool SendData(SendMode mode, PeerId target, uint32_t channel, std::span<const uint8_t> data);
 
     /// The oldest event that waits.
     std::optional<SessionEvent> GetEvent();
@@ -83,15 +83,15 @@ public:
     /// Whether the local network can find the session. It also needs data to show.
     void SetVisible(bool visible);
     bool IsVisible() const;
-    void SetSessionData(std::span<const std::uint8_t> data);
+    void SetSessionData(std::span<const uint8_t> data);
 
     State GetState();
-    std::uint64_t GetSessionID() const;
+    uint64_t GetSessionID() const;
     bool IsHost() const;
     PeerId GetHostPeerID() const;
     PeerId GetLocalPeerID() const;
     /// Milliseconds there and back; 0 when unknown.
-    std::uint16_t GetPeerPing(PeerId peer) const;
+    uint16_t GetPeerPing(PeerId peer) const;
 
     /// One tick. The session manager calls it.
     void Process();
@@ -100,8 +100,8 @@ private:
     struct AddressCheck
     {
         Address address;
-        std::int64_t start; // seconds
-        PeerId peer;        // for whose sake
+        int64_t start; // seconds
+        PeerId peer;   // for whose sake
     };
 
     // Session.cpp: beginning, end, and the tick
@@ -120,14 +120,14 @@ private:
     static std::vector<Address> ParseAddressList(const std::string& list);
     void AskToJoin();
     void OnUnroutedPacket(const Address& from, Transport::ChannelId remoteId,
-                          std::span<const std::uint8_t> message) override;
+                          std::span<const uint8_t> message) override;
     void ProcessNewIncoming(const Address& from, Transport::ChannelId remoteId,
-                            std::span<const std::uint8_t> message);
+                            std::span<const uint8_t> message);
     void OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
                        SessionMessage::RequestJoinMessage& request);
     void OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
                       const SessionMessage::RouteCheckMessage& check);
-    bool MayApply(const Address& from, std::uint64_t sessionId);
+    bool MayApply(const Address& from, uint64_t sessionId);
     bool IsKnownMachine(const Peer& peer, const Address& from) const;
     void AcceptRoute(Peer& peer, const Address& address, Transport::ChannelId remoteId);
     bool Admit(const NewPeerAcceptedEventEx& event);
@@ -147,8 +147,8 @@ private:
     void On(Peer& sender, SessionMessage::GameDataMessage& message);
     void On(Peer& sender, SessionMessage::GameVoiceMessage& message);
     void On(Peer& sender, SessionMessage::ProxyMessage& message);
-    void TakeRelayed(const Peer& sender, PeerId source, std::span<const std::uint8_t> packet);
-    void PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const std::uint8_t> packet);
+    void TakeRelayed(const Peer& sender, PeerId source, std::span<const uint8_t> packet);
+    void PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const uint8_t> packet);
     void ProcessOutgoingProxyMessages();
     void SendToMembers(const PeerPayload& payload) const;
     void Bury(Peer& peer, const SessionOperationInfo& reason, const char* trace);
@@ -175,7 +175,7 @@ private:
     BroadcastListener mBroadcastListener;
 
     State mState = State::Disconnected, mReportedState = State::Invalid;
-    std::uint64_t mSessionId = 0;
+    uint64_t mSessionId = 0;
     bool mIsVisible = false;
     ByteVector mSessionData;
     std::vector<Address> mHostAddresses;
@@ -193,14 +193,14 @@ private:
     int mTracesThisSecond = 0;
 
     // Seconds
-    std::int64_t mNow = 0;
-    std::int64_t mLastTrace = 0;
-    std::int64_t mConnectStart = 0, mLastJoinRequest = 0;
-    std::int64_t mLastStatistics = 0;
-    std::int64_t mLastSentToAll = 0;
-    std::int64_t mLastAddressCheck = 0;
-    std::int64_t mLastIntegrityCheck = 0;
-    std::int64_t mChoiceEnd = 0; // until then a new host may turn out to be the wrong one
+    int64_t mNow = 0;
+    int64_t mLastTrace = 0;
+    int64_t mConnectStart = 0, mLastJoinRequest = 0;
+    int64_t mLastStatistics = 0;
+    int64_t mLastSentToAll = 0;
+    int64_t mLastAddressCheck = 0;
+    int64_t mLastIntegrityCheck = 0;
+    int64_t mChoiceEnd = 0; // until then a new host may turn out to be the wrong one
 };
 
 }

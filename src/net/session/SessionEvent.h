@@ -52,7 +52,7 @@ struct GameDataReceivedEvent
 {
     SessionPeerDescriptor sender;
     ByteVector payload;
-    std::uint32_t channel = 0;
+    uint32_t channel = 0;
 };
 
 struct GameVoiceReceivedEvent
@@ -69,10 +69,10 @@ struct PeerHostMigrationEvent
 /// A session on the local network has made itself heard.
 struct SessionFoundEvent
 {
-    std::uint64_t sessionId = 0;
+    uint64_t sessionId = 0;
     std::string address; // to connect to
     ByteVector sessionData;
-    std::int64_t foundTime = 0; // seconds since 1970
+    int64_t foundTime = 0; // seconds since 1970
 };
 
 /// How hosting or joining ended.

@@ -14,18 +14,18 @@
 namespace Net
 {
 
-static constexpr std::size_t MaxAddresses = 16;
-static constexpr int MaxApplicants = 16;            // at once; others ask again by themselves
-static constexpr std::size_t MaxAddressChecks = 48; // each is a datagram a second to wherever a peer says
-static constexpr int MaxRouteChecks = 3;            // in answer to each other
-static constexpr std::int64_t AddressCheckSeconds = 11;
+static constexpr size_t MaxAddresses = 16;
+static constexpr int MaxApplicants = 16;       // at once; others ask again by themselves
+static constexpr size_t MaxAddressChecks = 48; // each is a datagram a second to wherever a peer says
+static constexpr int MaxRouteChecks = 3;       // in answer to each other
+static constexpr int64_t AddressCheckSeconds = 11;
 
 /// Each address ends with its semicolon.
 std::vector<Address> Session::ParseAddressList(const std::string& list)
 {
     std::vector<Address> addresses;
-    std::size_t start = 0, end;
-    for (std::size_t i = 0; i < MaxAddresses && (end = list.find(';', start)) != std::string::npos; ++i)
+    size_t start = 0, end;
+    for (size_t i = 0; i < MaxAddresses && (end = list.find(';', start)) != std::string::npos; ++i)
     {
         const Address address = Address::Parse(std::string_view(list).substr(start, end + 1 - start));
         if (address.IsValid())
@@ -52,7 +52,7 @@ void Session::AskToJoin()
 }
 
 void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteId,
-                               std::span<const std::uint8_t> message)
+                               std::span<const uint8_t> message)
 {
     mBroadcastListener.OnUnroutedPacket(from, message);
     ProcessNewIncoming(from, remoteId, message);
@@ -60,7 +60,7 @@ void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteI
 
 /// Handles the first message of a machine to which there is no route yet.
 void Session::ProcessNewIncoming(const Address& from, Transport::ChannelId remoteId,
-                                 std::span<const std::uint8_t> message)
+                                 std::span<const uint8_t> message)
 {
     constexpr int Unfit =
         PeerHeader::Sequenced | PeerHeader::Reserved | PeerHeader::AckOnly | PeerHeader::Segment;
@@ -94,7 +94,7 @@ void Session::ProcessNewIncoming(const Address& from, Transport::ChannelId remot
 }
 
 /// A request is repeated until it is answered, so it is safe to ignore one.
-bool Session::MayApply(const Address& from, std::uint64_t sessionId)
+bool Session::MayApply(const Address& from, uint64_t sessionId)
 {
     if (!mLocalPeer->isHost)
     {
@@ -249,7 +249,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
             dbTimeStampedTracefAux("Session denying join, reason %d reasonDebug %s", refusal.code,
                                    refusal.text);
             peer->Send(MakePayload(SessionMessage::RequestJoinResponseMessage{
-                           event.customData, static_cast<std::uint32_t>(refusal.code), refusal.text}),
+                           event.customData, static_cast<uint32_t>(refusal.code), refusal.text}),
                        SendMode::Unreliable);
             DestroyPeer(peer);
             return false;
@@ -372,7 +372,7 @@ void Session::On(Peer& sender, SessionMessage::RequestJoinResponseMessage& messa
 
 SessionMessage::RouteCheckMessage Session::MakeRouteCheck(int count) const
 {
-    return {mSessionId, mLocalPeer->id, static_cast<std::uint16_t>(count)};
+    return {mSessionId, mLocalPeer->id, static_cast<uint16_t>(count)};
 }
 
 /// Route checks go there once a second until one is answered or time is up.

@@ -69,9 +69,9 @@ void SessionManager::ProcessSessions()
 }
 
 /// Tells sessions apart in the log.
-static std::uint32_t GetLogId(const Session& session)
+static uint32_t GetLogId(const Session& session)
 {
-    return std::uint32_t(reinterpret_cast<std::uintptr_t>(&session));
+    return uint32_t(reinterpret_cast<uintptr_t>(&session));
 }
 
 bool SessionManager::RegisterSession(Session& session)

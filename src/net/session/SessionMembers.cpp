@@ -11,8 +11,8 @@
 namespace Net
 {
 
-static constexpr std::int64_t NudgeSeconds = 2;
-static constexpr std::int64_t IntegrityCheckSeconds = 2;
+static constexpr int64_t NudgeSeconds = 2;
+static constexpr int64_t IntegrityCheckSeconds = 2;
 static constexpr int IntegrityChecks = 12;
 
 static SessionPeerDescriptor Describe(const Peer& peer)
@@ -23,13 +23,12 @@ static SessionPeerDescriptor Describe(const Peer& peer)
 static PeerPayload MakeRemoval(const SessionOperationInfo& reason, PeerId peer)
 {
     return MakePayload(
-        SessionMessage::RemovePeerMessage{static_cast<std::uint32_t>(reason.code), reason.text, peer});
+        SessionMessage::RemovePeerMessage{static_cast<uint32_t>(reason.code), reason.text, peer});
 }
 
 // Game data
 
-bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
-                       std::span<const std::uint8_t> data)
+bool Session::SendData(SendMode mode, PeerId target, uint32_t channel, std::span<const uint8_t> data)
 {
     ScopedLock lock;
     if (!mLocalPeer || mLocalPeer->isMarkedForDeath)
@@ -64,7 +63,7 @@ bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
     }
 
     // Through the host all peers get the same copy, the host included.
-    auto proxyTargets = static_cast<std::size_t>(std::count_if(
+    auto proxyTargets = static_cast<size_t>(std::count_if(
         targets.begin(), targets.end(), [](const Peer* peer) { return !peer->HasOpenRoute(); }));
     proxyTargets += proxyTargets != 0 && targets.size() > 1;
 
@@ -133,7 +132,7 @@ void Session::ProcessOutgoingProxyMessages()
 
 void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
 {
-    const std::size_t headersSize = message.targets.size() * PeerHeader::Size;
+    const size_t headersSize = message.targets.size() * PeerHeader::Size;
     if (message.relay.size() < headersSize)
     {
         TraceBounded("Session::ProcessPeerMessages dropping PROXY message (malformed payload) from peerID %u "
@@ -141,12 +140,12 @@ void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
                      message.source, sender.id);
         return;
     }
-    const std::span<const std::uint8_t> relay = message.relay;
-    for (std::size_t i = 0; i < message.targets.size(); ++i)
+    const std::span<const uint8_t> relay = message.relay;
+    for (size_t i = 0; i < message.targets.size(); ++i)
     {
-        const std::span<const std::uint8_t> header = relay.subspan(i * PeerHeader::Size, PeerHeader::Size);
+        const std::span<const uint8_t> header = relay.subspan(i * PeerHeader::Size, PeerHeader::Size);
         ByteVector packet(header.begin(), header.end());
-        packet.insert(packet.end(), relay.begin() + static_cast<std::ptrdiff_t>(headersSize), relay.end());
+        packet.insert(packet.end(), relay.begin() + static_cast<ptrdiff_t>(headersSize), relay.end());
         if (message.targets[i] == mLocalPeer->id)
         {
             TakeRelayed(sender, message.source, packet);
@@ -159,7 +158,7 @@ void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
 }
 
 /// A peer may only send in its own name. Only the host may relay messages of other peers.
-void Session::TakeRelayed(const Peer& sender, PeerId source, std::span<const std::uint8_t> packet)
+void Session::TakeRelayed(const Peer& sender, PeerId source, std::span<const uint8_t> packet)
 {
     Peer* speaker = FindPeer(source);
     const char* refusal = nullptr;
@@ -182,7 +181,7 @@ void Session::TakeRelayed(const Peer& sender, PeerId source, std::span<const std
             : speaker->ProcessIncomingPacket(packet);
 }
 
-void Session::PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const std::uint8_t> packet)
+void Session::PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const uint8_t> packet)
 {
     if (!mLocalPeer->isHost)
     {
@@ -256,7 +255,7 @@ void Session::Disconnect(const SessionOperationInfo& reason)
     else if (Peer* host = FindHost())
     {
         SessionMessage::DropoutPeerMessage message;
-        message.reason = static_cast<std::uint32_t>(reason.code);
+        message.reason = static_cast<uint32_t>(reason.code);
         message.reasonText = reason.text;
         message.peer = mLocalPeer->id;
         host->Send(MakePayload(message), SendMode::ReliableSequenced);

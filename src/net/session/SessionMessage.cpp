@@ -7,17 +7,17 @@
 namespace Net::SessionMessage
 {
 
-static constexpr std::size_t MaxBlockSize = 65535;
-static constexpr std::size_t TypeCount = static_cast<std::size_t>(Type::Count);
+static constexpr size_t MaxBlockSize = 65535;
+static constexpr size_t TypeCount = static_cast<size_t>(Type::Count);
 
 struct Counts
 {
-    std::array<std::uint32_t, TypeCount> sent, received;
-    std::uint32_t sendErrors, receiveErrors;
+    std::array<uint32_t, TypeCount> sent, received;
+    uint32_t sendErrors, receiveErrors;
 };
 static Counts sCounts = {}; // of all sessions, under the network lock
 
-Type PeekType(std::span<const std::uint8_t> packet)
+Type PeekType(std::span<const uint8_t> packet)
 {
     return packet.empty() || packet[0] >= TypeCount ? Type::Invalid : static_cast<Type>(packet[0]);
 }
@@ -27,13 +27,13 @@ const char* GetTypeName(Type type)
     static constexpr std::array<const char*, TypeCount> names = {
         "inval", "seek",  "join", "integ", "seek_reply", "join_reply", "add",  "remove", "drop",
         "data",  "voice", "rchk", "nudge", "peerhdr",    "proxy",      "ping", "frag"};
-    return type < Type::Count ? names[static_cast<std::size_t>(type)] : "";
+    return type < Type::Count ? names[static_cast<size_t>(type)] : "";
 }
 
 void LogMessageCounts()
 {
     std::string line = "MessageCounts: ";
-    for (std::size_t type = 0; type < TypeCount; ++type)
+    for (size_t type = 0; type < TypeCount; ++type)
     {
         line += std::string(GetTypeName(static_cast<Type>(type))) + '=' + std::to_string(sCounts.sent[type]) +
                 '/' + std::to_string(sCounts.received[type]) + ", ";
@@ -48,30 +48,30 @@ void ResetMessageCounts()
 
 FieldWriter::FieldWriter(Type type, ByteVector& packet) : mPacket(packet), mStart(packet.size()), mType(type)
 {
-    mPacket.push_back(static_cast<std::uint8_t>(type));
+    mPacket.push_back(static_cast<uint8_t>(type));
 }
 
-void FieldWriter::operator()(std::span<const std::uint8_t> block)
+void FieldWriter::operator()(std::span<const uint8_t> block)
 {
     if (block.size() > MaxBlockSize)
     {
         mFits = false;
         return;
     }
-    (*this)(static_cast<std::uint16_t>(block.size()));
+    (*this)(static_cast<uint16_t>(block.size()));
     mPacket.insert(mPacket.end(), block.begin(), block.end());
 }
 
 void FieldWriter::operator()(const std::string& text)
 {
-    (*this)(std::span(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()));
+    (*this)(std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size()));
 }
 
 bool FieldWriter::Finish()
 {
     if (mFits)
     {
-        ++sCounts.sent[static_cast<std::size_t>(mType)];
+        ++sCounts.sent[static_cast<size_t>(mType)];
     }
     else
     {
@@ -81,44 +81,44 @@ bool FieldWriter::Finish()
     return mFits;
 }
 
-FieldReader::FieldReader(Type expected, std::span<const std::uint8_t> packet)
+FieldReader::FieldReader(Type expected, std::span<const uint8_t> packet)
     : mRest(packet), mIsGood(PeekType(packet) == expected)
 {
     if (mIsGood)
     {
         mRest = mRest.subspan(1);
-        ++sCounts.received[static_cast<std::size_t>(expected)];
+        ++sCounts.received[static_cast<size_t>(expected)];
     }
 }
 
-std::span<const std::uint8_t> FieldReader::Take(std::size_t size)
+std::span<const uint8_t> FieldReader::Take(size_t size)
 {
     mIsGood = mIsGood && size <= mRest.size();
     if (!mIsGood)
     {
         return {};
     }
-    const std::span<const std::uint8_t> bytes = mRest.first(size);
+    const std::span<const uint8_t> bytes = mRest.first(size);
     mRest = mRest.subspan(size);
     return bytes;
 }
 
-std::span<const std::uint8_t> FieldReader::TakeBlock()
+std::span<const uint8_t> FieldReader::TakeBlock()
 {
-    std::uint16_t size;
+    uint16_t size;
     (*this)(size);
     return Take(size);
 }
 
 void FieldReader::operator()(ByteVector& block)
 {
-    const std::span<const std::uint8_t> bytes = TakeBlock();
+    const std::span<const uint8_t> bytes = TakeBlock();
     block.assign(bytes.begin(), bytes.end());
 }
 
 void FieldReader::operator()(std::string& text)
 {
-    const std::span<const std::uint8_t> bytes = TakeBlock();
+    const std::span<const uint8_t> bytes = TakeBlock();
     text.assign(bytes.begin(), bytes.end());
 }
 
@@ -129,12 +129,12 @@ bool FieldReader::Finish()
     return mIsGood;
 }
 
-template<class Message> static bool ReadAs(PeerMessage& message, std::span<const std::uint8_t> packet)
+template<class Message> static bool ReadAs(PeerMessage& message, std::span<const uint8_t> packet)
 {
     return Read(message.emplace<Message>(), packet);
 }
 
-bool Read(PeerMessage& message, std::span<const std::uint8_t> packet)
+bool Read(PeerMessage& message, std::span<const uint8_t> packet)
 {
     switch (PeekType(packet))
     {

@@ -15,7 +15,7 @@
 namespace Net::SessionMessage
 {
 
-enum class Type : std::uint8_t
+enum class Type : uint8_t
 {
     Invalid = 0,
     Seek = 1,
@@ -41,7 +41,7 @@ enum class Type : std::uint8_t
 struct SeekMessage
 {
     static constexpr Type Kind = Type::Seek;
-    std::uint64_t sessionId = 0; // not read by the receiver
+    uint64_t sessionId = 0; // not read by the receiver
 
     static void Fields(auto& message, auto&& field) { field(message.sessionId); }
 };
@@ -50,7 +50,7 @@ struct SeekMessage
 struct SeekResponseMessage
 {
     static constexpr Type Kind = Type::SeekResponse;
-    std::uint64_t sessionId = 0;
+    uint64_t sessionId = 0;
     ByteVector sessionData;
 
     static void Fields(auto& message, auto&& field)
@@ -65,7 +65,7 @@ struct RequestJoinMessage
     static constexpr Type Kind = Type::RequestJoin;
     std::string addressList;
     ByteVector customData;
-    std::uint64_t sessionId = 0;
+    uint64_t sessionId = 0;
 
     static void Fields(auto& message, auto&& field)
     {
@@ -80,7 +80,7 @@ struct RequestJoinResponseMessage
 {
     static constexpr Type Kind = Type::RequestJoinResponse;
     ByteVector customData; // as it came with the request
-    std::uint32_t reason = 0;
+    uint32_t reason = 0;
     std::string reasonText;
 
     static void Fields(auto& message, auto&& field)
@@ -106,9 +106,9 @@ struct AddPeerMessage
     static constexpr Type Kind = Type::AddPeer;
     std::string addressList;
     ByteVector customData;
-    std::uint8_t peer = 0;
-    std::uint8_t isHost = 0;
-    std::uint8_t isRecipient = 0; // it is about the receiver itself
+    uint8_t peer = 0;
+    uint8_t isHost = 0;
+    uint8_t isRecipient = 0; // it is about the receiver itself
 
     static void Fields(auto& message, auto&& field)
     {
@@ -124,9 +124,9 @@ struct AddPeerMessage
 struct RemovePeerMessage
 {
     static constexpr Type Kind = Type::RemovePeer;
-    std::uint32_t reason = 0;
+    uint32_t reason = 0;
     std::string reasonText;
-    std::uint8_t peer = 0;
+    uint8_t peer = 0;
 
     static void Fields(auto& message, auto&& field)
     {
@@ -145,7 +145,7 @@ struct DropoutPeerMessage : RemovePeerMessage
 struct GameDataMessage
 {
     static constexpr Type Kind = Type::GameData;
-    std::uint32_t channel = 0;
+    uint32_t channel = 0;
     ByteVector payload;
 
     static void Fields(auto& message, auto&& field)
@@ -167,9 +167,9 @@ struct GameVoiceMessage
 struct RouteCheckMessage
 {
     static constexpr Type Kind = Type::RouteCheck;
-    std::uint64_t sessionId = 0;
-    std::uint8_t peer = 0;   // the sender
-    std::uint16_t count = 0; // how many route checks led to this one
+    uint64_t sessionId = 0;
+    uint8_t peer = 0;   // the sender
+    uint16_t count = 0; // how many route checks led to this one
 
     static void Fields(auto& message, auto&& field)
     {
@@ -191,7 +191,7 @@ struct NudgeMessage
 struct ProxyMessage
 {
     static constexpr Type Kind = Type::Proxy;
-    std::uint8_t source = 0;
+    uint8_t source = 0;
     ByteVector targets; // ids
     ByteVector relay;   // one peer header for each target, then what all of them get
 
@@ -206,8 +206,8 @@ struct ProxyMessage
 struct PingMessage
 {
     static constexpr Type Kind = Type::Ping;
-    std::uint32_t timestamp = 0; // the sender's clock when it wants an answer
-    std::uint32_t echo = 0;      // the timestamp that this answers, plus the time until the answer
+    uint32_t timestamp = 0; // the sender's clock when it wants an answer
+    uint32_t echo = 0;      // the timestamp that this answers, plus the time until the answer
 
     static void Fields(auto& message, auto&& field)
     {
@@ -220,9 +220,9 @@ struct PingMessage
 struct FragmentMessage
 {
     static constexpr Type Kind = Type::Fragment;
-    std::uint32_t group = 0; // the same for all parts
-    std::uint8_t index = 0;
-    std::uint8_t count = 0;
+    uint32_t group = 0; // the same for all parts
+    uint8_t index = 0;
+    uint8_t count = 0;
     ByteVector data;
 
     static void Fields(auto& message, auto&& field)
@@ -240,7 +240,7 @@ using PeerMessage =
                  DropoutPeerMessage, GameDataMessage, GameVoiceMessage, ProxyMessage>;
 
 /// Invalid when there is no byte or the type is none of ours.
-Type PeekType(std::span<const std::uint8_t> packet);
+Type PeekType(std::span<const uint8_t> packet);
 
 /// Short names for the log; empty for a type that is none.
 const char* GetTypeName(Type type);
@@ -258,12 +258,12 @@ public:
 
     template<std::unsigned_integral Number> void operator()(Number value)
     {
-        for (std::size_t i = 0; i < sizeof(Number); ++i)
+        for (size_t i = 0; i < sizeof(Number); ++i)
         {
-            mPacket.push_back(static_cast<std::uint8_t>(value >> 8 * i));
+            mPacket.push_back(static_cast<uint8_t>(value >> 8 * i));
         }
     }
-    void operator()(std::span<const std::uint8_t> block);
+    void operator()(std::span<const uint8_t> block);
     void operator()(const std::string& text);
 
     /// False when a field was too long; the packet is then as it was before.
@@ -271,7 +271,7 @@ public:
 
 private:
     ByteVector& mPacket;
-    std::size_t mStart;
+    size_t mStart;
     Type mType;
     bool mFits = true;
 };
@@ -279,13 +279,13 @@ private:
 class FieldReader
 {
 public:
-    FieldReader(Type expected, std::span<const std::uint8_t> packet);
+    FieldReader(Type expected, std::span<const uint8_t> packet);
 
     template<std::unsigned_integral Number> void operator()(Number& value)
     {
         value = 0;
-        const std::span<const std::uint8_t> bytes = Take(sizeof(Number));
-        for (std::size_t i = 0; i < bytes.size(); ++i)
+        const std::span<const uint8_t> bytes = Take(sizeof(Number));
+        for (size_t i = 0; i < bytes.size(); ++i)
         {
             value = static_cast<Number>(value | static_cast<Number>(bytes[i]) << 8 * i);
         }
@@ -297,17 +297,17 @@ public:
     bool Finish();
 
 private:
-    std::span<const std::uint8_t> Take(std::size_t size);
-    std::span<const std::uint8_t> TakeBlock();
+    std::span<const uint8_t> Take(size_t size);
+    std::span<const uint8_t> TakeBlock();
 
-    std::span<const std::uint8_t> mRest;
+    std::span<const uint8_t> mRest;
     bool mIsGood;
 };
 
 /// Bytes of the message in a packet.
-template<class Message> std::size_t GetSize(const Message& message)
+template<class Message> size_t GetSize(const Message& message)
 {
-    std::size_t size = 1;
+    size_t size = 1;
     Message::Fields(message, [&size](const auto& field) {
         if constexpr (std::is_integral_v<std::remove_cvref_t<decltype(field)>>)
         {
@@ -332,7 +332,7 @@ template<class Message> bool Write(const Message& message, ByteVector& packet)
 }
 
 /// False when the packet isn't exactly one message of this type; what the fields then hold is of no use.
-template<class Message> bool Read(Message& message, std::span<const std::uint8_t> packet)
+template<class Message> bool Read(Message& message, std::span<const uint8_t> packet)
 {
     FieldReader reader(Message::Kind, packet);
     Message::Fields(message, reader);
@@ -340,6 +340,6 @@ template<class Message> bool Read(Message& message, std::span<const std::uint8_t
 }
 
 /// Reads whichever message it is. False when it is none of these, or damaged.
-bool Read(PeerMessage& message, std::span<const std::uint8_t> packet);
+bool Read(PeerMessage& message, std::span<const uint8_t> packet);
 
 }

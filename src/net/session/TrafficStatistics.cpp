@@ -9,9 +9,9 @@ namespace Net
 
 static constexpr int ReportSeconds = 60;
 
-void TrafficStatistics::CountSent(std::size_t size)
+void TrafficStatistics::CountSent(size_t size)
 {
-    mSent.bytes += static_cast<std::uint32_t>(size);
+    mSent.bytes += static_cast<uint32_t>(size);
     ++mSent.datagrams;
     if (size > mSent.largest)
     {
@@ -20,9 +20,9 @@ void TrafficStatistics::CountSent(std::size_t size)
     }
 }
 
-void TrafficStatistics::CountReceived(std::size_t size)
+void TrafficStatistics::CountReceived(size_t size)
 {
-    mReceived.bytes += static_cast<std::uint32_t>(size);
+    mReceived.bytes += static_cast<uint32_t>(size);
     ++mReceived.datagrams;
     if (size > mReceived.largest)
     {
@@ -31,7 +31,7 @@ void TrafficStatistics::CountReceived(std::size_t size)
     }
 }
 
-void TrafficStatistics::CountUnsent(std::size_t datagrams)
+void TrafficStatistics::CountUnsent(size_t datagrams)
 {
     mMostUnsent = std::max(mMostUnsent, datagrams);
 }
@@ -43,14 +43,14 @@ void TrafficStatistics::Direction::EndSecond()
     bytes = 0;
 }
 
-void TrafficStatistics::Update(std::int64_t nowSeconds)
+void TrafficStatistics::Update(int64_t nowSeconds)
 {
     if (mLastSecond < 0)
     {
         mLastSecond = nowSeconds;
     }
     // After a long pause the rates are 0 anyway.
-    for (auto left = std::min<std::int64_t>(nowSeconds - mLastSecond, ReportSeconds); left > 0; --left)
+    for (auto left = std::min<int64_t>(nowSeconds - mLastSecond, ReportSeconds); left > 0; --left)
     {
         mSent.EndSecond();
         mReceived.EndSecond();

@@ -9,34 +9,34 @@
 namespace Net
 {
 
-static constexpr std::uint8_t Magic[] = {'Z', 'u', 'n', 'T'};
-static constexpr std::uint8_t Version = 8;
-static constexpr std::size_t HeaderSize = sizeof Magic + 4;
-static constexpr std::size_t LengthSize = 2; // in front of each message
+static constexpr uint8_t Magic[] = {'Z', 'u', 'n', 'T'};
+static constexpr uint8_t Version = 8;
+static constexpr size_t HeaderSize = sizeof Magic + 4;
+static constexpr size_t LengthSize = 2; // in front of each message
 
-static constexpr std::uint8_t ResetFlag = 0x01; // the sender forgot all its channels to us
-static constexpr std::uint8_t CloseFlag = 0x02;
-static constexpr std::uint8_t NoticeFlag = 0x04;
+static constexpr uint8_t ResetFlag = 0x01; // the sender forgot all its channels to us
+static constexpr uint8_t CloseFlag = 0x02;
+static constexpr uint8_t NoticeFlag = 0x04;
 
 static constexpr int MaxReceivedAtOnce = 500;
-static constexpr std::size_t MaxBuffers = 32;
-static constexpr std::size_t MaxOutgoing = 4096; // datagrams; bounds the queue while the socket is busy
-static constexpr int MaxBusyStrangers = 32;      // each may hold half a megabyte
+static constexpr size_t MaxBuffers = 32;
+static constexpr size_t MaxOutgoing = 4096; // datagrams; bounds the queue while the socket is busy
+static constexpr int MaxBusyStrangers = 32; // each may hold half a megabyte
 
 // A machine that says nothing for so long is gone. That is before a match would ask its players whether he
 // who keeps them waiting shall go. With 8 seconds, a quiet line that loses every fifth datagram breaks after
 // some minutes; with 12, one stands that loses every third.
-static constexpr std::int64_t SilenceSeconds = 12;
+static constexpr int64_t SilenceSeconds = 12;
 
 // Of silence: from then on we ping every second. Without that, the line that loses every fifth breaks within
 // half a minute.
-static constexpr std::int64_t SuspiciousSeconds = 3;
+static constexpr int64_t SuspiciousSeconds = 3;
 
-static constexpr std::int64_t PingSeconds = 5; // on lines that talk, to know how long the way is
+static constexpr int64_t PingSeconds = 5; // on lines that talk, to know how long the way is
 
-static constexpr std::uint32_t MaxHold = 600000; // milliseconds
-static constexpr std::uint32_t MaxPing = 0xFFFE;
-static constexpr std::uint32_t NegativePing = 0x6FFFFFFE; // above: the clocks' difference went below 0
+static constexpr uint32_t MaxHold = 600000; // milliseconds
+static constexpr uint32_t MaxPing = 0xFFFE;
+static constexpr uint32_t NegativePing = 0x6FFFFFFE; // above: the clocks' difference went below 0
 
 struct Transport::Connection
 {
@@ -44,9 +44,9 @@ struct Transport::Connection
     std::vector<ByteVector> sending; // datagrams that still take messages
     std::vector<Arrived> arrived;
     FragmentAssembler fragments;
-    std::int64_t lastReceived;
-    std::int64_t lastPinged = -PingSeconds - 1;
-    std::uint16_t ping = 0;
+    int64_t lastReceived;
+    int64_t lastPinged = -PingSeconds - 1;
+    uint16_t ping = 0;
     bool watchSilence = true;
     int channels = 0;
     bool wasOpened = false; // by us: strangers come and go without a line in the log
@@ -58,7 +58,7 @@ const Address& Transport::ConnectionListener::GetAddress() const
     return mConnection ? mConnection->address : none;
 }
 
-std::uint16_t Transport::ConnectionListener::GetPing() const
+uint16_t Transport::ConnectionListener::GetPing() const
 {
     return mConnection ? mConnection->ping : 0;
 }
@@ -75,7 +75,7 @@ Transport::~Transport()
     dbTimeStampedTracefAux("Transport::~Transport - shutting down transport");
     if (!mOutgoing.empty())
     {
-        std::size_t bytes = 0;
+        size_t bytes = 0;
         for (const Wire::Outgoing& outgoing : mOutgoing)
         {
             bytes += outgoing.datagram.size();
@@ -222,14 +222,14 @@ ByteVector Transport::MakeDatagram(Nonce nonce)
     return datagram;
 }
 
-void Transport::AppendMessage(ByteVector& datagram, std::span<const std::uint8_t> message)
+void Transport::AppendMessage(ByteVector& datagram, std::span<const uint8_t> message)
 {
-    ByteWriter(datagram).WriteU16(static_cast<std::uint16_t>(message.size()));
+    ByteWriter(datagram).WriteU16(static_cast<uint16_t>(message.size()));
     datagram.insert(datagram.end(), message.begin(), message.end());
 }
 
 /// Packs the message into the first datagram that goes between the same channels and has room.
-void Transport::Queue(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message)
+void Transport::Queue(Connection& connection, Nonce nonce, std::span<const uint8_t> message)
 {
     for (ByteVector& datagram : connection.sending)
     {
@@ -259,15 +259,15 @@ bool Transport::QueueNotice(Connection& connection, ChannelId from, ChannelId to
 
 /// Calls `send` with the message, or with each of its parts when it is too long for one datagram.
 template<class Function>
-static void ForEachPart(std::span<const std::uint8_t> message, Transport::ChannelId channel, Function&& send)
+static void ForEachPart(std::span<const uint8_t> message, Transport::ChannelId channel, Function&& send)
 {
     if (message.size() <= Transport::MaxPayload)
     {
         send(message);
         return;
     }
-    static std::uint32_t sLastGroup = 0;
-    constexpr std::size_t MaxPartSize = Wire::MaxDatagramSize - 11;
+    static uint32_t sLastGroup = 0;
+    constexpr size_t MaxPartSize = Wire::MaxDatagramSize - 11;
     const auto parts = SplitEqually(message, MaxPartSize);
     if (parts.size() > 255)
     {
@@ -278,9 +278,9 @@ static void ForEachPart(std::span<const std::uint8_t> message, Transport::Channe
     }
     SessionMessage::FragmentMessage fragment;
     fragment.group = ++sLastGroup;
-    fragment.count = static_cast<std::uint8_t>(parts.size());
+    fragment.count = static_cast<uint8_t>(parts.size());
     ByteVector packet;
-    for (const std::span<const std::uint8_t> part : parts)
+    for (const std::span<const uint8_t> part : parts)
     {
         fragment.data.assign(part.begin(), part.end());
         packet.clear();
@@ -290,28 +290,28 @@ static void ForEachPart(std::span<const std::uint8_t> message, Transport::Channe
     }
 }
 
-void Transport::SendTo(const ConnectionListener& channel, std::span<const std::uint8_t> message)
+void Transport::SendTo(const ConnectionListener& channel, std::span<const uint8_t> message)
 {
     if (!channel.mConnection)
     {
         dbTimeStampedTracefAux("Transport::SendToInternal, we have a NULL connection pointer, how?");
         return;
     }
-    ForEachPart(message, channel.mId, [&](std::span<const std::uint8_t> part) {
+    ForEachPart(message, channel.mId, [&](std::span<const uint8_t> part) {
         Queue(*channel.mConnection, {0, channel.mId, channel.mRemoteId}, part);
     });
 }
 
-void Transport::SendToAddress(const Address& to, std::span<const std::uint8_t> message)
+void Transport::SendToAddress(const Address& to, std::span<const uint8_t> message)
 {
-    ForEachPart(message, 0, [&](std::span<const std::uint8_t> part) {
+    ForEachPart(message, 0, [&](std::span<const uint8_t> part) {
         ByteVector datagram = MakeDatagram({0, 0, 0});
         AppendMessage(datagram, part);
         mOutgoing.push_back({to, std::move(datagram)});
     });
 }
 
-Wire::SendResult Transport::SendRaw(const Address& to, std::span<const std::uint8_t> datagram)
+Wire::SendResult Transport::SendRaw(const Address& to, std::span<const uint8_t> datagram)
 {
     const Wire::SendResult result = mWire->Send(to, datagram);
     if (result == Wire::SendResult::Sent)
@@ -341,8 +341,8 @@ void Transport::Flush()
         entry = isForgotten ? mConnections.erase(entry) : std::next(entry);
     }
 
-    std::size_t done = mWire->SendMany(mOutgoing);
-    for (std::size_t i = 0; i < done; ++i)
+    size_t done = mWire->SendMany(mOutgoing);
+    for (size_t i = 0; i < done; ++i)
     {
         if (mOutgoing[i].to != GetBroadcastAddress())
         {
@@ -351,7 +351,7 @@ void Transport::Flush()
         GiveBack(mOutgoing[i].datagram);
     }
     done = std::max(done, mOutgoing.size() - std::min(mOutgoing.size(), MaxOutgoing));
-    mOutgoing.erase(mOutgoing.begin(), mOutgoing.begin() + static_cast<std::ptrdiff_t>(done));
+    mOutgoing.erase(mOutgoing.begin(), mOutgoing.begin() + static_cast<ptrdiff_t>(done));
     mStatistics.CountUnsent(mOutgoing.size());
 }
 
@@ -386,7 +386,7 @@ void Transport::Housekeeping()
 void Transport::ProcessIncomingPackets()
 {
     Address from;
-    std::uint32_t stamp = 0;
+    uint32_t stamp = 0;
     for (int i = 0; i < MaxReceivedAtOnce && mWire->Receive(from, mReceiveBuffer); ++i)
     {
         stamp = i == 0 ? GetElapsedMilliseconds() : stamp;
@@ -399,7 +399,7 @@ void Transport::ProcessIncomingPackets()
 }
 
 /// Takes the datagram over when it is to be dispatched.
-void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t stamp)
+void Transport::Receive(const Address& from, ByteVector& datagram, uint32_t stamp)
 {
     if (datagram.size() < sizeof Magic || !std::equal(std::begin(Magic), std::end(Magic), datagram.begin()))
     {
@@ -426,7 +426,7 @@ void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t
 
 void Transport::Update()
 {
-    const std::int64_t now = GetSteadySeconds();
+    const int64_t now = GetSteadySeconds();
     if (std::exchange(mNow, now) != now)
     {
         mStatistics.Update(now);
@@ -448,7 +448,7 @@ void Transport::Dispatch(Connection& connection)
     {
         SetStates(connection, ConnectionListener::State::TimedOut);
     }
-    for (std::size_t i = 0; i < connection.arrived.size(); ++i)
+    for (size_t i = 0; i < connection.arrived.size(); ++i)
     {
         DispatchDatagram(connection, connection.arrived[i]);
         GiveBack(connection.arrived[i].datagram);
@@ -464,7 +464,7 @@ void Transport::Dispatch(Connection& connection)
 
 void Transport::DispatchDatagram(Connection& connection, const Arrived& arrived)
 {
-    const std::span<const std::uint8_t> datagram = arrived.datagram;
+    const std::span<const uint8_t> datagram = arrived.datagram;
     const Nonce nonce{datagram[5], datagram[6], datagram[7]};
     if (nonce.flags & ResetFlag)
     {
@@ -477,16 +477,16 @@ void Transport::DispatchDatagram(Connection& connection, const Arrived& arrived)
     }
 
     ByteReader reader(datagram, HeaderSize);
-    for (std::uint16_t size; reader.ReadU16(size) && size <= reader.GetRemaining();)
+    for (uint16_t size; reader.ReadU16(size) && size <= reader.GetRemaining();)
     {
-        const std::size_t position = reader.GetPosition();
+        const size_t position = reader.GetPosition();
         DispatchMessage(connection, nonce, datagram.subspan(position, size), arrived.stamp);
         reader = ByteReader(datagram, position + size);
     }
 }
 
-void Transport::DispatchMessage(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message,
-                                std::uint32_t stamp)
+void Transport::DispatchMessage(Connection& connection, Nonce nonce, std::span<const uint8_t> message,
+                                uint32_t stamp)
 {
     using SessionMessage::Type;
     if (SessionMessage::PeekType(message) == Type::Fragment)
@@ -531,13 +531,13 @@ void Transport::DispatchMessage(Connection& connection, Nonce nonce, std::span<c
                                    nonce.to);
         }
     }
-    for (std::size_t i = 0; i < mUnroutedListeners.size(); ++i)
+    for (size_t i = 0; i < mUnroutedListeners.size(); ++i)
     {
         mUnroutedListeners[i]->OnUnroutedPacket(connection.address, nonce.from, message);
     }
 }
 
-bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message)
+bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<const uint8_t> message)
 {
     ConnectionListener* listener = mChannels[nonce.to];
     if (!listener || nonce.from == 0)
@@ -571,7 +571,7 @@ bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<
 
 // Round-trip time
 
-void Transport::SendPing(Connection& connection, std::uint32_t echo, std::uint32_t timestamp)
+void Transport::SendPing(Connection& connection, uint32_t echo, uint32_t timestamp)
 {
     if (timestamp != 0)
     {
@@ -585,24 +585,24 @@ void Transport::SendPing(Connection& connection, std::uint32_t echo, std::uint32
 
 /// One exchange is three pings: we ask; they answer and ask; we answer. Each side measures once, and the time
 /// for which a ping waited here or there doesn't count.
-void Transport::HandlePing(Connection& connection, std::span<const std::uint8_t> message, std::uint32_t stamp)
+void Transport::HandlePing(Connection& connection, std::span<const uint8_t> message, uint32_t stamp)
 {
     SessionMessage::PingMessage ping;
     if (!SessionMessage::Read(ping, message))
     {
         return;
     }
-    const std::uint32_t now = std::max(GetElapsedMilliseconds(), 1u);
-    std::uint32_t hold = now - stamp;
+    const uint32_t now = std::max(GetElapsedMilliseconds(), 1u);
+    uint32_t hold = now - stamp;
     if (hold >= MaxHold)
     {
         hold = 0;
     }
     if (ping.echo != 0)
     {
-        std::uint32_t sample = now - ping.echo - hold;
+        uint32_t sample = now - ping.echo - hold;
         sample = sample > NegativePing ? 0 : std::min(sample, MaxPing);
-        connection.ping = static_cast<std::uint16_t>(sample / 2 + connection.ping / 2);
+        connection.ping = static_cast<uint16_t>(sample / 2 + connection.ping / 2);
     }
     if (ping.timestamp != 0)
     {

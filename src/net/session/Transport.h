@@ -26,10 +26,10 @@ class Transport : public SessionMemoryPool
 
 public:
     /// Numbers one end of a channel; 0 is none.
-    using ChannelId = std::uint8_t;
+    using ChannelId = uint8_t;
 
     /// The longest message that travels in one piece.
-    static constexpr std::size_t MaxPayload = Wire::MaxDatagramSize - 4;
+    static constexpr size_t MaxPayload = Wire::MaxDatagramSize - 4;
 
     /// Owns one end of a channel. It must close it before it goes.
     class ConnectionListener
@@ -54,18 +54,18 @@ public:
         /// Where the other end is. That changes when it answers from another address than it was called at.
         const Address& GetAddress() const;
         /// Milliseconds there and back, smoothed; 0 before the first measurement.
-        std::uint16_t GetPing() const;
+        uint16_t GetPing() const;
 
     private:
         friend class Transport;
 
         virtual void OnStateChange() {}
-        virtual void OnPacket(std::span<const std::uint8_t> message) = 0;
+        virtual void OnPacket(std::span<const uint8_t> message) = 0;
 
         Connection* mConnection = nullptr;
         ChannelId mId = 0, mRemoteId = 0;
         State mState = State::NotOpened;
-        std::int64_t mOpenedAt = 0; // seconds
+        int64_t mOpenedAt = 0; // seconds
     };
 
     /// Hears every message that belongs to no channel: broadcasts, and first words of strangers.
@@ -74,7 +74,7 @@ public:
     public:
         /// `remoteId`: the channel at the sender's end, if it has opened one.
         virtual void OnUnroutedPacket(const Address& from, ChannelId remoteId,
-                                      std::span<const std::uint8_t> message) = 0;
+                                      std::span<const uint8_t> message) = 0;
 
     protected:
         ~UnroutedListener() = default;
@@ -87,7 +87,7 @@ public:
         virtual ~EventHandler() = default;
 
         /// A datagram that isn't the game's. False: not ours either.
-        virtual bool HandleRawDatagram(const Address& from, std::span<const std::uint8_t> datagram) = 0;
+        virtual bool HandleRawDatagram(const Address& from, std::span<const uint8_t> datagram) = 0;
 
         /// At the end of each update, and whenever the transport only receives.
         virtual void Housekeeping() = 0;
@@ -109,11 +109,11 @@ public:
     void AcceptChannel(ConnectionListener& listener, ChannelId remoteId, bool watchSilence = true);
 
     /// Queues a message for the next update. Above 255 parts it is dropped.
-    void SendTo(const ConnectionListener& channel, std::span<const std::uint8_t> message);
+    void SendTo(const ConnectionListener& channel, std::span<const uint8_t> message);
     /// Outside of any channel.
-    void SendToAddress(const Address& to, std::span<const std::uint8_t> message);
+    void SendToAddress(const Address& to, std::span<const uint8_t> message);
     /// Sends at once, as it is.
-    Wire::SendResult SendRaw(const Address& to, std::span<const std::uint8_t> datagram);
+    Wire::SendResult SendRaw(const Address& to, std::span<const uint8_t> datagram);
 
     void AddUnroutedListener(UnroutedListener& listener);
     void RemoveUnroutedListener(UnroutedListener& listener);
@@ -131,13 +131,13 @@ private:
     /// What stands at the beginning of each datagram, after the magic.
     struct Nonce
     {
-        std::uint8_t flags;
+        uint8_t flags;
         ChannelId from, to;
     };
     struct Arrived
     {
         ByteVector datagram;
-        std::uint32_t stamp; // milliseconds
+        uint32_t stamp; // milliseconds
     };
 
     ChannelId GetNextConnectionID();
@@ -145,22 +145,22 @@ private:
     ByteVector TakeBuffer();
     void GiveBack(ByteVector& buffer);
     ByteVector MakeDatagram(Nonce nonce);
-    static void AppendMessage(ByteVector& datagram, std::span<const std::uint8_t> message);
+    static void AppendMessage(ByteVector& datagram, std::span<const uint8_t> message);
 
-    void Queue(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message);
+    void Queue(Connection& connection, Nonce nonce, std::span<const uint8_t> message);
     bool IsForgettable(const Connection& connection);
     bool QueueNotice(Connection& connection, ChannelId from, ChannelId to);
     void ProcessIncomingPackets();
-    void Receive(const Address& from, ByteVector& datagram, std::uint32_t stamp);
+    void Receive(const Address& from, ByteVector& datagram, uint32_t stamp);
 
     void Dispatch(Connection& connection);
     void DispatchDatagram(Connection& connection, const Arrived& arrived);
-    void DispatchMessage(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message,
-                         std::uint32_t stamp);
-    bool DeliverToChannel(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message);
+    void DispatchMessage(Connection& connection, Nonce nonce, std::span<const uint8_t> message,
+                         uint32_t stamp);
+    bool DeliverToChannel(Connection& connection, Nonce nonce, std::span<const uint8_t> message);
 
-    void SendPing(Connection& connection, std::uint32_t echo, std::uint32_t timestamp);
-    void HandlePing(Connection& connection, std::span<const std::uint8_t> message, std::uint32_t stamp);
+    void SendPing(Connection& connection, uint32_t echo, uint32_t timestamp);
+    void HandlePing(Connection& connection, std::span<const uint8_t> message, uint32_t stamp);
 
     void SetState(ConnectionListener& listener, ConnectionListener::State state);
     void SetStates(const Connection& connection, ConnectionListener::State state);
@@ -177,7 +177,7 @@ private:
     ByteVector mReceiveBuffer;
     std::vector<ByteVector> mBuffers; // of datagrams that are done with, to be filled again
     TrafficStatistics mStatistics;
-    std::int64_t mNow = 0; // seconds, at the last update
+    int64_t mNow = 0; // seconds, at the last update
     ChannelId mLastId = 0;
 };
 

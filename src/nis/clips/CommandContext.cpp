@@ -38,7 +38,7 @@ AnimatorVisual* CommandContext::FindAnimatorVisual(VisualId id) const
     return dynamic_cast<AnimatorVisual*>(mDispatch.GetVisual(id));
 }
 
-int CommandContext::FindAction(VisualId id, std::int32_t actionIndex) const
+int CommandContext::FindAction(VisualId id, int32_t actionIndex) const
 {
     const auto found = mActions.find({id, actionIndex});
     return found == mActions.end() ? 0 : found->second;

@@ -21,7 +21,7 @@ class CommandContext
 {
 public:
     /// The live visual for a recorded target's number; 0 when there is none.
-    using Resolver = std::function<VisualId(std::uint32_t number)>;
+    using Resolver = std::function<VisualId(uint32_t number)>;
 
     /// Without a resolver no visual becomes a target.
     explicit CommandContext(AnimatorDispatch& dispatch, Resolver resolver = {});
@@ -36,12 +36,12 @@ public:
     void ApplyCommand(const raclip::CmdBase& command, VisualId id);
 
     /// The live action that was last started under this index; 0 when there is none.
-    int FindAction(VisualId id, std::int32_t actionIndex) const;
+    int FindAction(VisualId id, int32_t actionIndex) const;
     void ForgetActions() { mActions.clear(); }
 
 private:
     AnimatorDispatch& mDispatch;
     Resolver mResolver;
-    std::map<std::pair<VisualId, std::int32_t>, int> mActions; // live ids only mean something to their visual
+    std::map<std::pair<VisualId, int32_t>, int> mActions; // live ids only mean something to their visual
 };
 }

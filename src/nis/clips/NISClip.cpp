@@ -5,7 +5,7 @@
 #include "simvis/dispatch/AnimatorDispatch.h"
 
 NISClip::NISClip(AnimatorDispatch& dispatch)
-    : mCommands(dispatch, [this](std::uint32_t number) { return FindTrackVisual(number); })
+    : mCommands(dispatch, [this](uint32_t number) { return FindTrackVisual(number); })
 {}
 
 NISClip::~NISClip()
@@ -45,7 +45,7 @@ void NISClip::Unbind()
     mCommands.ForgetActions();
 }
 
-VisualId NISClip::FindTrackVisual(std::uint32_t number) const
+VisualId NISClip::FindTrackVisual(uint32_t number) const
 {
     const auto found = std::ranges::find_if(
         mBindings, [number](const Binding& binding) { return binding.track->id == number; });

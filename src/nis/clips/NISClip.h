@@ -33,7 +33,7 @@ private:
 
     void Unbind();
     void PlayFrame(Binding& binding, float from, float to);
-    VisualId FindTrackVisual(std::uint32_t number) const;
+    VisualId FindTrackVisual(uint32_t number) const;
 
     std::unique_ptr<Clip> mClip;
     NIS::CommandContext mCommands;

@@ -39,7 +39,7 @@ bool NIS::ObjectCollisionFilter::Filter(dca::Key action) const
     return dca::GetText(action) == "object_collision";
 }
 
-void NISRecorder::Install(std::uint32_t framesPerSecond)
+void NISRecorder::Install(uint32_t framesPerSecond)
 {
     if (AnimatorDispatch* dispatch = AnimatorDispatch::Get())
     {
@@ -210,15 +210,14 @@ void NISRecorder::SetVariable(VisualId, Visual* visual, dca::Key variable, float
     }
 }
 
-void NISRecorder::ActionStarted(VisualId id, Visual* visual, dca::Key action, std::uint8_t option,
-                                int actionId)
+void NISRecorder::ActionStarted(VisualId id, Visual* visual, dca::Key action, uint8_t option, int actionId)
 {
     if (!FindRecordedTrack(visual) || !IsNamed(action) ||
         std::ranges::any_of(mFilters, [action](const auto& filter) { return filter->Filter(action); }))
     {
         return;
     }
-    const auto entry = mActionIndexes.try_emplace({id, actionId}, std::int32_t(mActionIndexes.size())).first;
+    const auto entry = mActionIndexes.try_emplace({id, actionId}, int32_t(mActionIndexes.size())).first;
     Record<raclip::StartActionCmd>(visual, action, option, entry->second);
 }
 
@@ -266,7 +265,7 @@ void NISRecorder::SetTargetTransform(VisualId, Visual* visual, dca::Key target,
 
 void NISRecorder::AddMessage(std::string text)
 {
-    constexpr std::size_t mostLines = 4;
+    constexpr size_t mostLines = 4;
     mMessages.push_back(std::move(text));
     if (mMessages.size() > mostLines)
     {

@@ -39,11 +39,11 @@ class NISRecorder final : public AnimatorDispatchListener
 {
 public:
     /// Gives the dispatch one with the usual filters.
-    static void Install(std::uint32_t framesPerSecond);
+    static void Install(uint32_t framesPerSecond);
     static void Remove();
     static NISRecorder* Find(); // null while the dispatch has none
 
-    explicit NISRecorder(std::uint32_t framesPerSecond) : mFramesPerSecond(framesPerSecond) {}
+    explicit NISRecorder(uint32_t framesPerSecond) : mFramesPerSecond(framesPerSecond) {}
 
     void AddFilter(std::unique_ptr<NIS::ClipFilter> filter) { mFilters.push_back(std::move(filter)); }
     ClipTrack& FindOrAddTrack(Visual& visual);
@@ -70,8 +70,7 @@ public:
     void SetEvent(VisualId, Visual* visual, dca::Key event) override;
     void SetState(VisualId, Visual* visual, dca::Key state, dca::Key value, float) override;
     void SetVariable(VisualId, Visual* visual, dca::Key variable, float value, bool interpolate) override;
-    void ActionStarted(VisualId id, Visual* visual, dca::Key action, std::uint8_t option,
-                       int actionId) override;
+    void ActionStarted(VisualId id, Visual* visual, dca::Key action, uint8_t option, int actionId) override;
     void StopAction(VisualId id, Visual* visual, int actionId) override;
     void SetActionParameter(VisualId, Visual* visual, dca::Key parameter, dca::Key value) override;
     void SetTargetVisual(VisualId id, Visual* visual, dca::Key target, VisualId,
@@ -87,7 +86,7 @@ public:
     void SetFloat(VisualId, float) override {}
     void SetVisible(VisualId, bool) override {}
     void SetMaterial(VisualId, Visual*, int) override {}
-    int StartAction(VisualId, Visual*, dca::Key, std::uint8_t, float, const Math::Matrix43f*) override
+    int StartAction(VisualId, Visual*, dca::Key, uint8_t, float, const Math::Matrix43f*) override
     {
         return 0;
     }
@@ -101,12 +100,12 @@ private:
     void DrawStatus() const;
 
     std::map<Visual*, ClipTrack*> mTracks;
-    std::uint32_t mNextTrackNumber = 1;
+    uint32_t mNextTrackNumber = 1;
     bool mIsRecording = false;
     float mTime = 0; // seconds of the simulation since the start
-    const std::uint32_t mFramesPerSecond;
+    const uint32_t mFramesPerSecond;
     std::unique_ptr<Clip> mClip;
-    std::map<std::pair<VisualId, int>, std::int32_t> mActionIndexes; // by visual and live action
+    std::map<std::pair<VisualId, int>, int32_t> mActionIndexes; // by visual and live action
     std::vector<std::unique_ptr<NIS::ClipFilter>> mFilters;
     std::deque<std::string> mMessages;
 };

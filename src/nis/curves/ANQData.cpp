@@ -9,8 +9,8 @@
 
 namespace
 {
-constexpr std::uint32_t ReferenceChunk = dbChannel("RDta");
-constexpr std::size_t LongestAnimationFileName = 128;
+constexpr uint32_t ReferenceChunk = dbChannel("RDta");
+constexpr size_t LongestAnimationFileName = 128;
 }
 
 Inv::ResourceRef FetchAnimationFile(std::string name)
@@ -39,13 +39,13 @@ void ANQData::SetAnimation(const std::string& animation, const std::string& chan
     }
     const auto& anims = mResource.Data<ra::RenderModel>()->GetBag().anims;
     mAnimationIndex = anims.FindIndex(animation);
-    const ra::Anim* anim = anims.Get(std::uint32_t(mAnimationIndex));
+    const ra::Anim* anim = anims.Get(uint32_t(mAnimationIndex));
     if (!anim)
     {
         return dbWarningfAux(NIS::WarningChannel,
                              "ANQData::SetAnimation - animation '%s' not found in model.", animation);
     }
-    for (std::uint32_t i = 0; i < anim->GetChannelCount(); ++i)
+    for (uint32_t i = 0; i < anim->GetChannelCount(); ++i)
     {
         if (anim->GetChannelKey(i) == mChannelKey)
         {
@@ -76,7 +76,7 @@ void ANQData::Load(Chunky& in)
 const ra::Anim* ANQData::GetAnim() const
 {
     const ra::RenderModel* model = mResource.Data<ra::RenderModel>();
-    return model && mChannelIndex >= 0 ? model->GetBag().anims.Get(std::uint32_t(mAnimationIndex)) : nullptr;
+    return model && mChannelIndex >= 0 ? model->GetBag().anims.Get(uint32_t(mAnimationIndex)) : nullptr;
 }
 
 bool ANQData::EvaluateFloat(float time, float& value) const
@@ -84,7 +84,7 @@ bool ANQData::EvaluateFloat(float time, float& value) const
     const ra::Anim* anim = GetAnim();
     if (anim)
     {
-        anim->SampleFloat(std::uint32_t(mChannelIndex), time, nullptr, value);
+        anim->SampleFloat(uint32_t(mChannelIndex), time, nullptr, value);
     }
     return anim != nullptr;
 }
@@ -95,7 +95,7 @@ bool ANQData::EvaluateTransform(float time, Math::Quaternionf& rotation, Math::V
     if (anim)
     {
         ra::TransformSample sample;
-        anim->SampleTransform(std::uint32_t(mChannelIndex), time, nullptr, sample);
+        anim->SampleTransform(uint32_t(mChannelIndex), time, nullptr, sample);
         rotation = sample.rotation;
         position = sample.translation;
     }

@@ -10,8 +10,8 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t EventChannelFolder = dbChannel("CHNL"), CurveChannelFolder = dbChannel("CUCH");
-constexpr std::uint32_t ChannelHead = dbChannel("HEAD"), ChannelVersion = 2000;
+constexpr uint32_t EventChannelFolder = dbChannel("CHNL"), CurveChannelFolder = dbChannel("CUCH");
+constexpr uint32_t ChannelHead = dbChannel("HEAD"), ChannelVersion = 2000;
 
 constexpr float FreeHandleShare = 0.3f;     // of the segment's chord
 constexpr float RedundantDeviation = 0.01f; // from the straight line
@@ -64,7 +64,7 @@ void Channel::CopyFrom(const Channel& other, bool keepIds)
     mKeys = std::move(copies);
 }
 
-bool Channel::RemoveKey(std::uint32_t index)
+bool Channel::RemoveKey(uint32_t index)
 {
     if (index >= mKeys.size())
     {
@@ -74,7 +74,7 @@ bool Channel::RemoveKey(std::uint32_t index)
     return true;
 }
 
-bool Channel::SwapKeys(std::uint32_t a, std::uint32_t b)
+bool Channel::SwapKeys(uint32_t a, uint32_t b)
 {
     if (a == b || a >= mKeys.size() || b >= mKeys.size())
     {
@@ -85,7 +85,7 @@ bool Channel::SwapKeys(std::uint32_t a, std::uint32_t b)
     return true;
 }
 
-std::uint32_t Channel::MoveKey(std::uint32_t index, float time)
+uint32_t Channel::MoveKey(uint32_t index, float time)
 {
     if (index >= mKeys.size() || mKeys[index]->time == time)
     {
@@ -103,7 +103,7 @@ std::uint32_t Channel::MoveKey(std::uint32_t index, float time)
     return index;
 }
 
-bool Channel::SetKeyValue(std::uint32_t index, const Event& source)
+bool Channel::SetKeyValue(uint32_t index, const Event& source)
 {
     if (index >= mKeys.size())
     {
@@ -113,20 +113,20 @@ bool Channel::SetKeyValue(std::uint32_t index, const Event& source)
     return true;
 }
 
-std::uint32_t Channel::SetKey(std::uint32_t index, float time, const Event& source)
+uint32_t Channel::SetKey(uint32_t index, float time, const Event& source)
 {
     index = MoveKey(index, time);
     SetKeyValue(index, source);
     return index;
 }
 
-int Channel::IndexOfId(std::uint32_t id) const
+int Channel::IndexOfId(uint32_t id) const
 {
     const auto found = std::ranges::find(mKeys, id, &Event::id);
     return found == mKeys.end() ? -1 : int(found - mKeys.begin());
 }
 
-const Event* Channel::FindById(std::uint32_t id) const
+const Event* Channel::FindById(uint32_t id) const
 {
     const int index = IndexOfId(id);
     return index < 0 ? nullptr : mKeys[index].get();
@@ -155,7 +155,7 @@ void Channel::Save(Chunky& out) const
     out.WriteFolderChunk(EventChannelFolder, ChannelVersion);
     out.WriteDataChunk(ChannelHead, ChannelVersion);
     out.WriteU32(GetKeyCount());
-    out.WriteI32(std::int32_t(mKind));
+    out.WriteI32(int32_t(mKind));
     out.PopChunk();
     SaveKeys(out);
     out.PopChunk();
@@ -165,7 +165,7 @@ void Channel::Load(Chunky& in)
 {
     in.ReadFolderChunk(EventChannelFolder, ChannelVersion);
     in.ReadDataChunk(ChannelHead, ChannelVersion);
-    const std::uint32_t count = in.ReadU32();
+    const uint32_t count = in.ReadU32();
     const auto stored = EventKind(in.ReadI32());
     in.PopChunk();
     LoadKeys(in, count, stored);
@@ -181,9 +181,9 @@ void Channel::SaveKeys(Chunky& out) const
 }
 
 /// Keys of another kind are left unread: executors rely on the channel's kind.
-void Channel::LoadKeys(Chunky& in, std::uint32_t count, EventKind stored)
+void Channel::LoadKeys(Chunky& in, uint32_t count, EventKind stored)
 {
-    for (std::uint32_t i = 0; i < count && stored == mKind; ++i)
+    for (uint32_t i = 0; i < count && stored == mKind; ++i)
     {
         std::unique_ptr<Event> key = Event::Load(stored, in);
         if (!key)
@@ -204,7 +204,7 @@ int CurveChannel::AddKey(std::unique_ptr<Event> event)
     return index;
 }
 
-bool CurveChannel::RemoveKey(std::uint32_t index)
+bool CurveChannel::RemoveKey(uint32_t index)
 {
     const bool isRemoved = Channel::RemoveKey(index);
     if (isRemoved && index > 0 && index < mKeys.size())
@@ -214,12 +214,12 @@ bool CurveChannel::RemoveKey(std::uint32_t index)
     return isRemoved;
 }
 
-std::uint32_t CurveChannel::MoveKey(std::uint32_t index, float time)
+uint32_t CurveChannel::MoveKey(uint32_t index, float time)
 {
     index = Channel::MoveKey(index, time);
     if (index < mKeys.size())
     {
-        for (const std::uint32_t near : {index, index - 1, index + 1}) // out of range is nothing
+        for (const uint32_t near : {index, index - 1, index + 1}) // out of range is nothing
         {
             UpdateTangents(near);
         }
@@ -227,14 +227,14 @@ std::uint32_t CurveChannel::MoveKey(std::uint32_t index, float time)
     return index;
 }
 
-bool CurveChannel::SetKeyValue(std::uint32_t index, const Event& source)
+bool CurveChannel::SetKeyValue(uint32_t index, const Event& source)
 {
     const bool isSet = Channel::SetKeyValue(index, source);
     UpdateTangents(index);
     return isSet;
 }
 
-void CurveChannel::UpdateTangents(std::uint32_t index)
+void CurveChannel::UpdateTangents(uint32_t index)
 {
     if (index >= mKeys.size())
     {
@@ -250,7 +250,7 @@ void CurveChannel::UpdateTangents(std::uint32_t index)
     }
 }
 
-void CurveChannel::ComputeSegmentTangents(std::uint32_t first)
+void CurveChannel::ComputeSegmentTangents(uint32_t first)
 {
     auto& from = static_cast<EventCurveKey&>(*mKeys[first]);
     auto& to = static_cast<EventCurveKey&>(*mKeys[first + 1]);
@@ -283,7 +283,7 @@ void CurveChannel::ComputeSegmentTangents(std::uint32_t first)
 bool CurveChannel::IsRedundant(const EventCurveKey& previous, const EventCurveKey& middle,
                                const EventCurveKey& next)
 {
-    for (const std::uint32_t mode : {previous.outMode, middle.inMode, middle.outMode, next.inMode})
+    for (const uint32_t mode : {previous.outMode, middle.inMode, middle.outMode, next.inMode})
     {
         if (mode != EventCurveKey::Linear)
         {
@@ -298,8 +298,8 @@ bool CurveChannel::IsRedundant(const EventCurveKey& previous, const EventCurveKe
 void CurveChannel::Reduce()
 {
     std::vector<bool> isDropped(mKeys.size());
-    std::size_t kept = 0, candidate = 0; // the first key is never a candidate, so 0 is none
-    for (std::size_t i = 1; i < mKeys.size(); ++i)
+    size_t kept = 0, candidate = 0; // the first key is never a candidate, so 0 is none
+    for (size_t i = 1; i < mKeys.size(); ++i)
     {
         if (SameTime(GetKey(i), GetKey(kept)) && GetKey(i).value == GetKey(kept).value)
         {
@@ -319,7 +319,7 @@ void CurveChannel::Reduce()
     dbTimeStampedTracefAux("%d Keyframes of %d are redundant\n", int(std::ranges::count(isDropped, true)),
                            int(mKeys.size()));
 
-    for (std::size_t i = 0; i < mKeys.size(); ++i)
+    for (size_t i = 0; i < mKeys.size(); ++i)
     {
         if (isDropped[i])
         {
@@ -327,7 +327,7 @@ void CurveChannel::Reduce()
         }
     }
     std::erase(mKeys, nullptr);
-    for (std::uint32_t i = 0; i < mKeys.size(); ++i)
+    for (uint32_t i = 0; i < mKeys.size(); ++i)
     {
         UpdateTangents(i);
     }
@@ -338,7 +338,7 @@ void CurveChannel::Save(Chunky& out) const
     out.WriteFolderChunk(CurveChannelFolder, ChannelVersion);
     out.WriteDataChunk(ChannelHead, ChannelVersion);
     out.WriteU32(GetKeyCount());
-    out.WriteI32(std::int32_t(GetKind()));
+    out.WriteI32(int32_t(GetKind()));
     out.WriteBool(bezierSegments);
     out.WriteBool(holdFirstValue);
     out.WriteI32(noValueBeforeFirstKey);
@@ -352,7 +352,7 @@ void CurveChannel::Load(Chunky& in)
 {
     in.ReadFolderChunk(CurveChannelFolder, ChannelVersion);
     in.ReadDataChunk(ChannelHead, ChannelVersion);
-    const std::uint32_t count = in.ReadU32();
+    const uint32_t count = in.ReadU32();
     const auto stored = EventKind(in.ReadI32());
     bezierSegments = in.ReadBool();
     holdFirstValue = in.ReadBool();

@@ -22,7 +22,7 @@ public:
 
     EventKind GetKind() const { return mKind; }
     Keys GetKeys() const { return mKeys; }
-    std::uint32_t GetKeyCount() const { return std::uint32_t(mKeys.size()); }
+    uint32_t GetKeyCount() const { return uint32_t(mKeys.size()); }
 
     /// Those with from < frame time <= to, found by bisection.
     Keys GetKeysInWindow(float from, float to, float framesPerSecond) const;
@@ -32,22 +32,22 @@ public:
 
     /// The keys alone, and only those of this channel's kind.
     void CopyFrom(const Channel& other, bool keepIds);
-    virtual bool RemoveKey(std::uint32_t index);
+    virtual bool RemoveKey(uint32_t index);
 
     /// Exchanges contents and times; the ids stay where they are.
-    bool SwapKeys(std::uint32_t a, std::uint32_t b);
+    bool SwapKeys(uint32_t a, uint32_t b);
 
     /// Its new index. It never passes a key of the same time.
-    virtual std::uint32_t MoveKey(std::uint32_t index, float time);
-    virtual bool SetKeyValue(std::uint32_t index, const Event& source);
-    std::uint32_t SetKey(std::uint32_t index, float time, const Event& source);
+    virtual uint32_t MoveKey(uint32_t index, float time);
+    virtual bool SetKeyValue(uint32_t index, const Event& source);
+    uint32_t SetKey(uint32_t index, float time, const Event& source);
 
     /// Takes out the keys that change nothing.
     virtual void Reduce() {}
 
     // -1 and null when there is none.
-    int IndexOfId(std::uint32_t id) const;
-    const Event* FindById(std::uint32_t id) const;
+    int IndexOfId(uint32_t id) const;
+    const Event* FindById(uint32_t id) const;
     int KeyAtTime(float time) const;
     static bool SameTime(const Event& a, const Event& b);
 
@@ -58,13 +58,13 @@ public:
 
 protected:
     void SaveKeys(Chunky& out) const;
-    void LoadKeys(Chunky& in, std::uint32_t count, EventKind stored);
+    void LoadKeys(Chunky& in, uint32_t count, EventKind stored);
 
     std::vector<std::unique_ptr<Event>> mKeys;
 
 private:
     EventKind mKind;
-    std::uint32_t mHighestId = 0; // that was ever here: a higher one needs no search
+    uint32_t mHighestId = 0; // that was ever here: a higher one needs no search
 };
 
 /// One number over time. Every change of a key brings the handles around it up to date.
@@ -75,21 +75,21 @@ public:
         : Channel(EventKind::CurveKey), minValue(lowest), maxValue(highest)
     {}
 
-    const EventCurveKey& GetKey(std::size_t index) const
+    const EventCurveKey& GetKey(size_t index) const
     {
         return static_cast<const EventCurveKey&>(*mKeys[index]);
     }
 
     int AddKey(std::unique_ptr<Event> event) override;
-    bool RemoveKey(std::uint32_t index) override;
-    std::uint32_t MoveKey(std::uint32_t index, float time) override;
-    bool SetKeyValue(std::uint32_t index, const Event& source) override;
+    bool RemoveKey(uint32_t index) override;
+    uint32_t MoveKey(uint32_t index, float time) override;
+    bool SetKeyValue(uint32_t index, const Event& source) override;
     void Reduce() override;
     void Save(Chunky& out) const override;
     void Load(Chunky& in) override;
 
     /// Of the segments at both sides of that key.
-    void UpdateTangents(std::uint32_t index);
+    void UpdateTangents(uint32_t index);
 
     /// The middle key lies on the straight line between the others.
     static bool IsRedundant(const EventCurveKey& previous, const EventCurveKey& middle,
@@ -97,10 +97,10 @@ public:
 
     bool bezierSegments = false; // the handles bend time too
     bool holdFirstValue = false;
-    std::int32_t noValueBeforeFirstKey = 0, noValueAfterLastKey = 0; // not 0: minValue there
+    int32_t noValueBeforeFirstKey = 0, noValueAfterLastKey = 0; // not 0: minValue there
     float minValue, maxValue;
 
 private:
-    void ComputeSegmentTangents(std::uint32_t first);
+    void ComputeSegmentTangents(uint32_t first);
 };
 }

@@ -8,14 +8,13 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t ListHead = dbChannel("HEAD"), ListVersion = 1000;
-constexpr std::uint32_t TableFolder = dbChannel("SCON"), MapFolder = dbChannel("KMAP");
-constexpr std::uint32_t MapEntryChunk = dbChannel("NTRY");
+constexpr uint32_t ListHead = dbChannel("HEAD"), ListVersion = 1000;
+constexpr uint32_t TableFolder = dbChannel("SCON"), MapFolder = dbChannel("KMAP");
+constexpr uint32_t MapEntryChunk = dbChannel("NTRY");
 
 /// Calls back inside each entry whose name the table has, behind its head.
 template<class F>
-void ReadNamedEntries(Chunky& in, std::uint32_t listId, std::uint32_t entryId, ChannelNameTable names,
-                      F&& read)
+void ReadNamedEntries(Chunky& in, uint32_t listId, uint32_t entryId, ChannelNameTable names, F&& read)
 {
     in.ReadFolderChunk(listId, ListVersion);
     while (in.ScanNextChunk(Chunky::FolderChunk, entryId))
@@ -139,7 +138,7 @@ void StreamContainer::Save(Chunky& out) const
 {
     out.WriteFolderChunk(TableFolder, ListVersion);
     out.WriteDataChunk(ListHead, ListVersion);
-    out.WriteU32(std::uint32_t(maps.size()));
+    out.WriteU32(uint32_t(maps.size()));
     out.PopChunk();
     for (const auto& map : maps)
     {
@@ -148,7 +147,7 @@ void StreamContainer::Save(Chunky& out) const
         {
             out.WriteDataChunk(MapEntryChunk, ListVersion);
             out.WriteString(GetKeyDictionary().GetString(key));
-            out.WriteU32(std::uint32_t(values.size()));
+            out.WriteU32(uint32_t(values.size()));
             out.WriteArray(values.data(), values.size());
             out.PopChunk();
         }
@@ -161,7 +160,7 @@ void StreamContainer::Load(Chunky& in)
 {
     in.ReadFolderChunk(TableFolder, ListVersion);
     in.ReadDataChunk(ListHead, ListVersion);
-    const std::size_t count = std::min<std::size_t>(in.ReadU32(), maps.size());
+    const size_t count = std::min<size_t>(in.ReadU32(), maps.size());
     in.PopChunk();
     for (auto& map : std::span(maps).first(count))
     {
@@ -169,8 +168,8 @@ void StreamContainer::Load(Chunky& in)
         while (in.ScanNextChunk(Chunky::DataChunk, MapEntryChunk))
         {
             in.ReadDataChunk(MapEntryChunk, ListVersion);
-            std::vector<std::uint32_t>& values = map[GetKeyDictionary().GetKey(ReadText(in))];
-            values.resize(in.ReadCount(sizeof(std::uint32_t)));
+            std::vector<uint32_t>& values = map[GetKeyDictionary().GetKey(ReadText(in))];
+            values.resize(in.ReadCount(sizeof(uint32_t)));
             in.ReadArray(values.data(), values.size());
             in.PopChunk();
         }

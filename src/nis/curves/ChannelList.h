@@ -55,6 +55,6 @@ struct StreamContainer
     void Save(Chunky& out) const;
     void Load(Chunky& in);
 
-    std::array<std::map<Dictionary::Key, std::vector<std::uint32_t>>, 2> maps;
+    std::array<std::map<Dictionary::Key, std::vector<uint32_t>>, 2> maps;
 };
 }

@@ -7,9 +7,9 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t ListFolder = dbChannel("CMDS"), CommandFolder = dbChannel("ACMD");
-constexpr std::uint32_t CommandHead = dbChannel("HEAD"), PropertyChunk = dbChannel("PROP");
-constexpr std::uint32_t CommandVersion = 1000;
+constexpr uint32_t ListFolder = dbChannel("CMDS"), CommandFolder = dbChannel("ACMD");
+constexpr uint32_t CommandHead = dbChannel("HEAD"), PropertyChunk = dbChannel("PROP");
+constexpr uint32_t CommandVersion = 1000;
 
 template<class T> const T& ValueAs(const std::any& value)
 {
@@ -21,7 +21,7 @@ template<class T> const T& ValueAs(const std::any& value)
     return *held;
 }
 
-std::any ReadPropertyValue(Chunky& in, std::int32_t typeCode)
+std::any ReadPropertyValue(Chunky& in, int32_t typeCode)
 {
     switch (typeCode)
     {
@@ -46,14 +46,14 @@ std::any ReadPropertyValue(Chunky& in, std::int32_t typeCode)
     }
 }
 
-void WritePropertyValue(Chunky& out, std::int32_t typeCode, const std::any& value)
+void WritePropertyValue(Chunky& out, int32_t typeCode, const std::any& value)
 {
     switch (typeCode)
     {
     case FloatProperty:
         return out.WriteF32(ValueAs<float>(value));
     case IntProperty:
-        return out.WriteI32(ValueAs<std::int32_t>(value));
+        return out.WriteI32(ValueAs<int32_t>(value));
     case ColourProperty:
         return out.WriteU32(ValueAs<MathPrim::PackedColour>(value));
     case StringProperty:

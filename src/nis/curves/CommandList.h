@@ -7,7 +7,7 @@ class Chunky;
 namespace NIS
 {
 /// What a property holds. Any other code has no value.
-enum PropertyType : std::int32_t
+enum PropertyType : int32_t
 {
     FloatProperty = 0,
     IntProperty = 1,

@@ -8,7 +8,7 @@
 
 namespace NIS
 {
-bool Controller::SetChild(std::uint32_t i, std::unique_ptr<Controller> child)
+bool Controller::SetChild(uint32_t i, std::unique_ptr<Controller> child)
 {
     if (i >= mChildren.size() || !dynamic_cast<FloatController*>(child.get()))
     {
@@ -134,7 +134,7 @@ void EventController::Save(Chunky& out) const
     const Channel none(EventKind{});
     const Channel& channel = mChannel ? *mChannel : none;
     OpenNamed(out, *this);
-    out.WriteI32(std::int32_t(channel.GetKind()));
+    out.WriteI32(int32_t(channel.GetKind()));
     out.PopChunk();
     channel.Save(out);
     out.PopChunk();

@@ -8,7 +8,7 @@
 
 namespace NIS
 {
-enum class ControllerKind : std::int32_t
+enum class ControllerKind : int32_t
 {
     PRS,
     Link,
@@ -35,7 +35,7 @@ public:
     Controller& operator=(const Controller&) = delete;
     virtual ~Controller() = default;
 
-    std::uint32_t GetId() const { return mId; }
+    uint32_t GetId() const { return mId; }
     virtual const char* GetName() const = 0;
     virtual ControllerKind GetKind() const = 0;
 
@@ -44,12 +44,12 @@ public:
     const Channel* GetChannel() const { return mChannel.get(); }
 
     // Null out of range.
-    std::uint32_t GetChildCount() const { return std::uint32_t(mChildren.size()); }
-    Controller* GetChild(std::uint32_t i) { return i < mChildren.size() ? mChildren[i].get() : nullptr; }
-    const Controller* GetChild(std::uint32_t i) const { return const_cast<Controller*>(this)->GetChild(i); }
+    uint32_t GetChildCount() const { return uint32_t(mChildren.size()); }
+    Controller* GetChild(uint32_t i) { return i < mChildren.size() ? mChildren[i].get() : nullptr; }
+    const Controller* GetChild(uint32_t i) const { return const_cast<Controller*>(this)->GetChild(i); }
 
     /// Takes float controllers only; transforms and colours keep their children.
-    virtual bool SetChild(std::uint32_t i, std::unique_ptr<Controller> child);
+    virtual bool SetChild(uint32_t i, std::unique_ptr<Controller> child);
 
     virtual void Save(Chunky& out) const = 0;
 
@@ -64,7 +64,7 @@ protected:
     /// All but id, children and channel, from a controller of the same kind.
     virtual void CopyFields(const Controller&) {}
 
-    template<class T> T& Child(std::size_t i) const { return static_cast<T&>(*mChildren[i]); }
+    template<class T> T& Child(size_t i) const { return static_cast<T&>(*mChildren[i]); }
     void SaveChildren(Chunky& out) const;
 
     /// Appends so many float controllers.
@@ -74,7 +74,7 @@ protected:
     std::unique_ptr<Channel> mChannel;
 
 private:
-    std::uint32_t mId = 0;
+    uint32_t mId = 0;
 };
 
 class FloatController : public Controller
@@ -146,7 +146,7 @@ class TransformController : public Controller
 public:
     PositionController& GetPosition() const { return Child<PositionController>(0); }
     RotationController& GetRotation() const { return Child<RotationController>(1); }
-    bool SetChild(std::uint32_t, std::unique_ptr<Controller>) override { return false; }
+    bool SetChild(uint32_t, std::unique_ptr<Controller>) override { return false; }
 
     void InitChannels();
     virtual void SetValue(const Math::Matrix43f& transform);

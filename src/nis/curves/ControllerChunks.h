@@ -8,7 +8,7 @@ namespace NIS
 {
 struct ControllerFormat
 {
-    std::uint32_t id, version = 1000;
+    uint32_t id, version = 1000;
 };
 
 /// In the order of ControllerKind.
@@ -19,14 +19,14 @@ inline constexpr ControllerFormat ControllerFormats[] = {
 
 inline void OpenFolder(Chunky& out, const Controller& controller)
 {
-    const ControllerFormat& format = ControllerFormats[std::size_t(controller.GetKind())];
+    const ControllerFormat& format = ControllerFormats[size_t(controller.GetKind())];
     out.WriteFolderChunk(format.id, format.version);
 }
 
 /// The stored version.
-inline std::uint32_t EnterFolder(Chunky& in, const Controller& controller)
+inline uint32_t EnterFolder(Chunky& in, const Controller& controller)
 {
-    const ControllerFormat& format = ControllerFormats[std::size_t(controller.GetKind())];
+    const ControllerFormat& format = ControllerFormats[size_t(controller.GetKind())];
     return in.ReadFolderChunk(format.id, format.version).GetVersion();
 }
 

@@ -14,7 +14,7 @@ using Kind = ControllerKind;
 
 constexpr int DeepestController = 16; // noise on noise could be nested until the stack ends
 
-std::uint32_t nextControllerId = 1;
+uint32_t nextControllerId = 1;
 const TransformSource* playedStreams = nullptr;
 int loadDepth = 0;
 
@@ -106,7 +106,7 @@ void ControllerTable::Reset()
     playedStreams = nullptr;
 }
 
-std::uint32_t ControllerTable::TakeId()
+uint32_t ControllerTable::TakeId()
 {
     return nextControllerId++;
 }
@@ -121,7 +121,7 @@ const TransformSource* ControllerTable::GetStreams()
     return playedStreams;
 }
 
-std::unique_ptr<Controller> ControllerTable::CreateBare(ControllerKind kind, std::uint32_t id)
+std::unique_ptr<Controller> ControllerTable::CreateBare(ControllerKind kind, uint32_t id)
 {
     std::unique_ptr<Controller> controller = Construct(kind);
     if (controller)
@@ -131,7 +131,7 @@ std::unique_ptr<Controller> ControllerTable::CreateBare(ControllerKind kind, std
     return controller;
 }
 
-std::unique_ptr<Controller> ControllerTable::CreateController(ControllerKind kind, std::uint32_t id)
+std::unique_ptr<Controller> ControllerTable::CreateController(ControllerKind kind, uint32_t id)
 {
     std::unique_ptr<Controller> controller = CreateBare(kind, id);
     for (const Kind child : GetDefaultChildren(kind))
@@ -146,7 +146,7 @@ std::unique_ptr<Controller> ControllerTable::NewController(ControllerKind kind)
     return CreateController(kind, TakeId());
 }
 
-std::unique_ptr<Controller> ControllerTable::CreateWithId(ControllerKind kind, std::uint32_t id)
+std::unique_ptr<Controller> ControllerTable::CreateWithId(ControllerKind kind, uint32_t id)
 {
     return CreateController(kind, id != 0 ? id : TakeId());
 }
@@ -173,22 +173,21 @@ std::unique_ptr<TransformController> ControllerTable::NewTransform()
 }
 
 std::unique_ptr<FloatController> ControllerTable::NewCurve(const char* name, float lower, float upper,
-                                                           std::uint32_t id)
+                                                           uint32_t id)
 {
     auto curve = Narrow<FloatController>(CreateWithId(Kind::Curve, id));
     curve->InitChannel(KeyOf(name), lower, upper);
     return curve;
 }
 
-std::unique_ptr<ColourController> ControllerTable::NewColour(const char* name, std::uint32_t id)
+std::unique_ptr<ColourController> ControllerTable::NewColour(const char* name, uint32_t id)
 {
     auto colour = Narrow<ColourController>(CreateWithId(Kind::ColourRGB, id));
     colour->InitChannels(KeyOf(name));
     return colour;
 }
 
-std::unique_ptr<EventController> ControllerTable::NewEvents(const char* name, EventKind kind,
-                                                            std::uint32_t id)
+std::unique_ptr<EventController> ControllerTable::NewEvents(const char* name, EventKind kind, uint32_t id)
 {
     auto events = Narrow<EventController>(CreateWithId(Kind::Event, id));
     events->SetChannel(KeyOf(name), kind);
@@ -228,7 +227,7 @@ void ControllerTable::RefuseController()
 }
 
 std::unique_ptr<Controller> ControllerTable::CloneController(const Controller& source, bool keepIds,
-                                                             std::uint32_t id)
+                                                             uint32_t id)
 {
     std::unique_ptr<Controller> copy = CreateBare(source.GetKind(), id);
     copy->CopyFields(source);

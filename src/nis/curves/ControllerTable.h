@@ -9,7 +9,7 @@ class TransformSource
 {
 public:
     /// Null when there is no such stream, or it has no place.
-    virtual const TransformController* FindTransformController(std::uint32_t streamId) const = 0;
+    virtual const TransformController* FindTransformController(uint32_t streamId) const = 0;
 
 protected:
     ~TransformSource() = default;
@@ -21,16 +21,16 @@ class ControllerTable
 public:
     /// As at the start: the next id is 1, and there are no streams.
     static void Reset();
-    static std::uint32_t TakeId();
+    static uint32_t TakeId();
 
     // The cinematic that is being played; may be null.
     static void SetStreams(const TransformSource* streams);
     static const TransformSource* GetStreams();
 
     // With default children and without channels. Null for a number that is no kind.
-    static std::unique_ptr<Controller> CreateController(ControllerKind kind, std::uint32_t id);
+    static std::unique_ptr<Controller> CreateController(ControllerKind kind, uint32_t id);
     static std::unique_ptr<Controller> NewController(ControllerKind kind);
-    static std::unique_ptr<Controller> CreateWithId(ControllerKind kind, std::uint32_t id); // 0: a fresh one
+    static std::unique_ptr<Controller> CreateWithId(ControllerKind kind, uint32_t id); // 0: a fresh one
     static std::unique_ptr<FloatController> NewFloatController();
 
     /// A position, and a rotation that looks at another stream.
@@ -39,9 +39,9 @@ public:
     // With their empty channels, as streams want them. Id 0: a fresh one.
     static std::unique_ptr<TransformController> NewTransform();
     static std::unique_ptr<FloatController> NewCurve(const char* name, float lower, float upper,
-                                                     std::uint32_t id = 0);
-    static std::unique_ptr<ColourController> NewColour(const char* name, std::uint32_t id = 0);
-    static std::unique_ptr<EventController> NewEvents(const char* name, EventKind kind, std::uint32_t id = 0);
+                                                     uint32_t id = 0);
+    static std::unique_ptr<ColourController> NewColour(const char* name, uint32_t id = 0);
+    static std::unique_ptr<EventController> NewEvents(const char* name, EventKind kind, uint32_t id = 0);
 
     /// Null, and nothing is read, when the next chunk is no controller. Throws what the reader throws.
     static std::unique_ptr<Controller> LoadController(Chunky& in);
@@ -58,14 +58,13 @@ public:
     }
 
     /// `keepIds` is about children and keys.
-    static std::unique_ptr<Controller> CloneController(const Controller& source, bool keepIds,
-                                                       std::uint32_t id);
+    static std::unique_ptr<Controller> CloneController(const Controller& source, bool keepIds, uint32_t id);
 
     /// A controller of another kind with the source's keys; null where that isn't possible.
     static std::unique_ptr<Controller> ConvertController(const Controller& source, ControllerKind kind);
 
 private:
-    static std::unique_ptr<Controller> CreateBare(ControllerKind kind, std::uint32_t id);
+    static std::unique_ptr<Controller> CreateBare(ControllerKind kind, uint32_t id);
     [[noreturn]] static void RefuseController();
 };
 }

@@ -24,7 +24,7 @@ using ControlPoints = std::array<Math::Vector2f, 4>;
 float EvaluatePolynomial(std::span<const float> coefficients, float x)
 {
     float value = 0;
-    for (std::size_t i = coefficients.size(); i-- > 0;)
+    for (size_t i = coefficients.size(); i-- > 0;)
     {
         value = value * x + coefficients[i];
     }
@@ -47,7 +47,7 @@ int SolveByPieces(std::span<const float> polynomial, const RootInterval& interva
                   float (&roots)[4])
 {
     Cubic derivative{};
-    for (std::size_t i = 1; i < polynomial.size(); ++i)
+    for (size_t i = 1; i < polynomial.size(); ++i)
     {
         derivative[i - 1] = float(i) * polynomial[i];
     }
@@ -191,7 +191,7 @@ float EvaluateKeys(const CurveChannel& channel, float time, Math::Vector2f& tang
         return atKey(first);
     }
 
-    const std::size_t next = std::ranges::upper_bound(keys, time, {}, &Event::time) - keys.begin();
+    const size_t next = std::ranges::upper_bound(keys, time, {}, &Event::time) - keys.begin();
     const EventCurveKey& from = channel.GetKey(next - 1);
     if (from.time == time || from.outTangent == Math::Vector2f{0, 0})
     {
@@ -228,7 +228,7 @@ int SolvePolynomial(std::span<const float> coefficients, const RootInterval& int
     {
         sum += std::abs(coefficient);
     }
-    std::size_t count = coefficients.size();
+    size_t count = coefficients.size();
     const float tolerance = (std::abs(interval.low) + std::abs(interval.high)) * float(count) * Epsilon;
     if (!(sum > tolerance))
     {

@@ -9,7 +9,7 @@ namespace NIS
 {
 namespace
 {
-std::uint32_t nextEventId = 1;
+uint32_t nextEventId = 1;
 
 struct EventType
 {
@@ -21,7 +21,7 @@ struct EventType
 template<class T> constexpr EventType TypeOf()
 {
     EventType type{T::Kind, []() -> std::unique_ptr<Event> { return std::make_unique<T>(); }, nullptr};
-    if constexpr (requires(T event, Chunky & in) { event.Read(in); })
+    if constexpr (requires(T event, Chunky& in) { event.Read(in); })
     {
         type.read = [](Event& event, Chunky& in) { static_cast<T&>(event).Read(in); };
     }
@@ -49,7 +49,7 @@ Dictionary& GetKeyDictionary()
     return names;
 }
 
-std::uint32_t EventIdSource::Take()
+uint32_t EventIdSource::Take()
 {
     return nextEventId++;
 }
@@ -59,7 +59,7 @@ void EventIdSource::Reset()
     nextEventId = 1;
 }
 
-std::unique_ptr<Event> Event::Create(EventKind kind, std::uint32_t id, float time)
+std::unique_ptr<Event> Event::Create(EventKind kind, uint32_t id, float time)
 {
     const EventType* type = FindEventType(kind);
     if (!type)
@@ -86,7 +86,7 @@ std::unique_ptr<Event> Event::Load(EventKind kind, Chunky& in)
     return event;
 }
 
-std::unique_ptr<Event> Event::Clone(std::uint32_t newId) const
+std::unique_ptr<Event> Event::Clone(uint32_t newId) const
 {
     std::unique_ptr<Event> copy = Create(GetKind(), newId, 0);
     copy->time = time;

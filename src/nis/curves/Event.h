@@ -11,7 +11,7 @@ class Chunky;
 namespace NIS
 {
 /// Of all warnings about cinematics.
-inline constexpr std::uint32_t WarningChannel = dbChannel("NIS");
+inline constexpr uint32_t WarningChannel = dbChannel("NIS");
 
 /// Later events are put here: 32767 frames at 24 a second.
 inline constexpr float LatestEventTime = 1365.2916f;
@@ -22,12 +22,12 @@ Dictionary& GetKeyDictionary();
 /// Numbers all events that are loaded or copied. Main thread.
 namespace EventIdSource
 {
-std::uint32_t Take();
+uint32_t Take();
 void Reset(); // the next one is 1
 }
 
 /// The numbers stand in files.
-enum class EventKind : std::int32_t
+enum class EventKind : int32_t
 {
     AnimCmd = 2,
     CameraCut,
@@ -54,7 +54,7 @@ class Event
 {
 public:
     /// With the kind's defaults. Null for a number that is no kind.
-    static std::unique_ptr<Event> Create(EventKind kind, std::uint32_t id, float time);
+    static std::unique_ptr<Event> Create(EventKind kind, uint32_t id, float time);
 
     /// Reads the next chunk, which must be of that kind, under a new id. Null, and nothing is read, for a
     /// kind that has no loader.
@@ -68,13 +68,13 @@ public:
     /// All but id and time; nothing from an event of another kind.
     virtual void CopyFrom(const Event& other) = 0;
     virtual void Save(Chunky& out) const = 0;
-    std::unique_ptr<Event> Clone(std::uint32_t newId) const;
+    std::unique_ptr<Event> Clone(uint32_t newId) const;
 
     // Null for another kind.
     template<class T> T* As() { return GetKind() == T::Kind ? static_cast<T*>(this) : nullptr; }
     template<class T> const T* As() const { return const_cast<Event*>(this)->As<T>(); }
 
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     float time = 0; // seconds
 
 protected:

@@ -15,7 +15,7 @@ namespace
 struct EventFormat
 {
     const char* folder;
-    std::uint32_t folderVersion, dataVersion;
+    uint32_t folderVersion, dataVersion;
     const char* data = "DATA";
 };
 
@@ -27,12 +27,12 @@ constexpr EventFormat AnimCmdFormat{"ANIM", 2000, 2000, "HEAD"}, CutFormat{"CAMC
     VeskFormat{"Vesk", 1000, 1000}, ExplosionFormat{"Expl", 1001, 1001}, AnimationFormat{"MOTN", 2000, 2001},
     AmbientFormat{"AMBN", 2000, 2000}, MovieFormat{"MOVI", 1000, 1000}, FogFormat{"EFOG", 1000, 1000};
 
-constexpr std::uint32_t CardsFolder = dbChannel("CRDS"), CardFolder = dbChannel("CARD");
-constexpr std::size_t PathSize = 260, LongNameSize = 513;
+constexpr uint32_t CardsFolder = dbChannel("CRDS"), CardFolder = dbChannel("CARD");
+constexpr size_t PathSize = 260, LongNameSize = 513;
 
 struct StoredVersions
 {
-    std::uint32_t folder, data;
+    uint32_t folder, data;
 };
 
 // Both leave the folder and the data chunk open.
@@ -122,7 +122,7 @@ CameraCard ReadCard(Chunky& in)
 
 void WriteGradient(Chunky& out, const std::vector<EventFog::Stop>& stops)
 {
-    out.WriteU32(std::uint32_t(stops.size()));
+    out.WriteU32(uint32_t(stops.size()));
     for (const EventFog::Stop& stop : stops)
     {
         out.WriteF32(stop.position);
@@ -233,7 +233,7 @@ void EventCameraFade::Save(Chunky& out) const
 
 void EventCameraFade::Read(Chunky& in)
 {
-    const std::uint32_t version = BeginReading(in, FadeFormat, *this).data;
+    const uint32_t version = BeginReading(in, FadeFormat, *this).data;
     colour = in.ReadU32();
     if (version == 2000)
     {
@@ -256,7 +256,7 @@ void EventTrigger::Save(Chunky& out) const
 
 void EventTrigger::Read(Chunky& in)
 {
-    const std::uint32_t version = BeginReading(in, TriggerFormat, *this).data;
+    const uint32_t version = BeginReading(in, TriggerFormat, *this).data;
     effectSlot = in.ReadI32();
     follow = in.ReadBool();
     scale = version > 2000 ? ReadFinite(in) : scale;
@@ -275,7 +275,7 @@ void EventSound::Save(Chunky& out) const
 
 void EventSound::Read(Chunky& in)
 {
-    const std::uint32_t version = BeginReading(in, SoundFormat, *this).data;
+    const uint32_t version = BeginReading(in, SoundFormat, *this).data;
     soundName = ReadText<PathSize>(in);
     fs::SetExtension(soundName, "");
     orphanFlag = version > 2000 && in.ReadBool();
@@ -321,7 +321,7 @@ void EventKeyValue::Read(Chunky& in)
 void EventCameraCard::Save(Chunky& out) const
 {
     BeginWriting(out, CardFormat, *this);
-    out.WriteU32(std::uint32_t(cards.size()));
+    out.WriteU32(uint32_t(cards.size()));
     out.PopChunk();
     out.WriteFolderChunk(CardsFolder, 1000);
     for (const CameraCard& card : cards)
@@ -334,7 +334,7 @@ void EventCameraCard::Save(Chunky& out) const
 void EventCameraCard::Read(Chunky& in)
 {
     BeginReading(in, CardFormat, *this);
-    const std::uint32_t count = in.ReadU32();
+    const uint32_t count = in.ReadU32();
     in.PopChunk();
     in.ReadFolderChunk(CardsFolder, 1000);
     while (cards.size() < count)
@@ -457,7 +457,7 @@ void EventAnimation::Save(Chunky& out) const
 
 void EventAnimation::Read(Chunky& in)
 {
-    const std::uint32_t version = BeginReading(in, AnimationFormat, *this).data;
+    const uint32_t version = BeginReading(in, AnimationFormat, *this).data;
     animation = KeyOf(ReadText(in));
     mode = in.ReadI32();
     if (version > 2000)
@@ -476,14 +476,14 @@ void EventAnimation::Read(Chunky& in)
 void EventAmbientLight::Save(Chunky& out) const
 {
     BeginWriting(out, AmbientFormat, *this);
-    out.WriteU32(std::uint32_t(entries.size()));
+    out.WriteU32(uint32_t(entries.size()));
     for (const Entry& entry : entries)
     {
         out.WriteString(entry.name);
         out.WriteU32(entry.colour);
         WritePair(out, {entry.first, entry.second});
     }
-    out.WriteU32(std::uint32_t(coefficients.size()));
+    out.WriteU32(uint32_t(coefficients.size()));
     for (const Math::Vector3f& coefficient : coefficients)
     {
         WritePair(out, {coefficient.x, coefficient.y});

@@ -39,7 +39,7 @@ struct EventCameraCut final : EventOf<EventCameraCut, EventKind::CameraCut>
 struct EventCurveKey final : EventOf<EventCurveKey, EventKind::CurveKey>
 {
     /// How a handle follows its neighbours. Any other number leaves it as it is.
-    enum TangentMode : std::uint32_t
+    enum TangentMode : uint32_t
     {
         Free,   // keeps its direction
         Linear, // points at the neighbour
@@ -51,8 +51,8 @@ struct EventCurveKey final : EventOf<EventCurveKey, EventKind::CurveKey>
 
     float value = 0;
     Math::Vector2f inTangent{-1, 0}, outTangent{1, 0}; // seconds, value
-    std::uint8_t keyFlag = 0;                          // kept for tools
-    std::uint32_t inMode = Free, outMode = Free;
+    uint8_t keyFlag = 0;                               // kept for tools
+    uint32_t inMode = Free, outMode = Free;
 };
 
 struct EventBool final : EventOf<EventBool, EventKind::Bool>
@@ -78,7 +78,7 @@ struct EventTrigger final : EventOf<EventTrigger, EventKind::Trigger>
     void Save(Chunky& out) const override;
     void Read(Chunky& in);
 
-    std::int32_t effectSlot = 0; // as the file has it: test it
+    int32_t effectSlot = 0; // as the file has it: test it
     float scale = 1, alpha = 1, advanceTime = 0;
     bool follow = true;
 };
@@ -121,7 +121,7 @@ struct CameraCard
     std::string texture;
     Math::Vector2f position{0, 0}, size{1, 1};
     float startAlpha = 1, endAlpha = 1, fadeTime = 0;
-    std::uint8_t cardFlag = 1;
+    uint8_t cardFlag = 1;
 };
 
 struct EventCameraCard final : EventOf<EventCameraCard, EventKind::CameraCard>
@@ -184,7 +184,7 @@ struct EventAnimation final : EventOf<EventAnimation, EventKind::Animation>
     void Read(Chunky& in);
 
     Dictionary::Key animation;
-    std::int32_t mode = 0;
+    int32_t mode = 0;
     std::string fileName;
     float blendIn = 0, blendOut = 0;
     FollowedModel resource;
@@ -212,7 +212,7 @@ struct EventMovie final : EventOf<EventMovie, EventKind::Movie>
     void Save(Chunky& out) const override;
     void Read(Chunky& in);
 
-    std::int32_t movieValue = 0;
+    int32_t movieValue = 0;
 };
 
 struct EventFog final : EventOf<EventFog, EventKind::Fog>

@@ -13,7 +13,7 @@ namespace
 {
 constexpr float StrongestNoise = 1000;
 
-void ChangeKeyValue(CurveChannel& curve, std::uint32_t index, float value)
+void ChangeKeyValue(CurveChannel& curve, uint32_t index, float value)
 {
     EventCurveKey changed;
     changed.CopyFrom(curve.GetKey(index));
@@ -71,7 +71,7 @@ void CurveController::SetKey(float time, float value)
 
 void CurveController::OffsetValues(float offset)
 {
-    for (std::uint32_t i = 0; mChannel && i < mChannel->GetKeyCount(); ++i)
+    for (uint32_t i = 0; mChannel && i < mChannel->GetKeyCount(); ++i)
     {
         ChangeKeyValue(*GetCurve(), i, GetCurve()->GetKey(i).value + offset);
     }

@@ -43,7 +43,7 @@ public:
     void CollectKeyTimes(KeyTimes&) const override {}
     void Save(Chunky& out) const override;
 
-    std::uint32_t seed = 0;
+    uint32_t seed = 0;
     float period = 0.05f; // seconds between two knots
 
 private:
@@ -64,7 +64,7 @@ public:
     float Evaluate(float time) const override;
     void Save(Chunky& out) const override;
 
-    std::uint32_t seed = 0;
+    uint32_t seed = 0;
     float period = 0.05f;
 
 private:
@@ -101,7 +101,7 @@ class ColourRGBController final : public ColourController
 public:
     const char* GetName() const override;
     ControllerKind GetKind() const override { return ControllerKind::ColourRGB; }
-    bool SetChild(std::uint32_t, std::unique_ptr<Controller>) override { return false; }
+    bool SetChild(uint32_t, std::unique_ptr<Controller>) override { return false; }
     void InitChannels(Dictionary::Key name) override;
     void SetValue(MathPrim::PackedColour colour) override;
     void SetKey(float time, MathPrim::PackedColour colour) override;

@@ -13,7 +13,7 @@ namespace
 {
 constexpr float FarthestPosition = 1000, LargestAngle = 5000;
 constexpr float RadiansPerDegree = Math::TwoPi / 360, DegreesPerRadian = 360 / Math::TwoPi;
-constexpr std::uint32_t LinksChunk = dbChannel("Link");
+constexpr uint32_t LinksChunk = dbChannel("Link");
 
 constexpr float Math::Vector3f::*Axes[] = {&Math::Vector3f::x, &Math::Vector3f::y, &Math::Vector3f::z};
 constexpr const char* AxisNames[] = {"X", "Y", "Z"};
@@ -23,7 +23,7 @@ constexpr const char* AxisNames[] = {"X", "Y", "Z"};
 class Lookup
 {
 public:
-    explicit Lookup(std::uint32_t streamId)
+    explicit Lookup(uint32_t streamId)
     {
         const TransformSource* streams = ControllerTable::GetStreams();
         const TransformController* found = streams ? streams->FindTransformController(streamId) : nullptr;
@@ -172,7 +172,7 @@ void PositionXYZController::TransformKeys(const Math::Matrix43f& transform)
     {
         moved.push_back(MathPrim::TransformPoint(Evaluate(time), transform));
     }
-    for (std::size_t i = 0; i < times.size(); ++i)
+    for (size_t i = 0; i < times.size(); ++i)
     {
         SetKey(times[i], moved[i]);
     }
@@ -233,7 +233,7 @@ void EulerXYZController::RotateKeys(const Math::Vector3f&, const Math::Quaternio
     for (int axis = 0; axis < 3; ++axis)
     {
         Component(*this, axis).CollectKeyTimes(timesOfAxis[axis]);
-        for (std::size_t i = 0; i < times.size(); ++i)
+        for (size_t i = 0; i < times.size(); ++i)
         {
             if (std::ranges::binary_search(timesOfAxis[axis], times[i]))
             {
@@ -272,7 +272,7 @@ void EulerXYZController::Read(Chunky& in)
     in.PopChunk();
 }
 
-bool LookAtController::SetChild(std::uint32_t i, std::unique_ptr<Controller> child)
+bool LookAtController::SetChild(uint32_t i, std::unique_ptr<Controller> child)
 {
     const bool isSet = Controller::SetChild(i, std::move(child));
     if (isSet)
@@ -416,7 +416,7 @@ void LinkController::Save(Chunky& out) const
 {
     OpenFolder(out, *this);
     out.WriteDataChunk(LinksChunk, 1000);
-    out.WriteU32(std::uint32_t(links.size()));
+    out.WriteU32(uint32_t(links.size()));
     for (const Link& link : links)
     {
         out.WriteU32(link.target);

@@ -55,7 +55,7 @@ class LookAtController final : public RotationController
 public:
     const char* GetName() const override { return "LookAt (Rotation)"; }
     ControllerKind GetKind() const override { return ControllerKind::LookAt; }
-    bool SetChild(std::uint32_t i, std::unique_ptr<Controller> child) override;
+    bool SetChild(uint32_t i, std::unique_ptr<Controller> child) override;
     void InitChannels() override;
     void SetValue(const Math::Quaternionf& rotation) override;
     void SetKey(float time, const Math::Vector3f& angleOffsets, const Math::Quaternionf& rotation) override;
@@ -66,7 +66,7 @@ public:
     void CollectKeyTimes(KeyTimes&) const override {}
     void Save(Chunky& out) const override;
 
-    std::uint32_t target = 0; // a stream's id
+    uint32_t target = 0; // a stream's id
 
 private:
     void Read(Chunky& in) override;
@@ -91,7 +91,7 @@ class LinkController final : public TransformController
 public:
     struct Link
     {
-        std::uint32_t target; // a stream's id; 0 lets go, and the object stays where its parent then was
+        uint32_t target; // a stream's id; 0 lets go, and the object stays where its parent then was
         float time;
     };
 

@@ -19,7 +19,7 @@ inline float ReadFinite(Chunky& in)
 }
 
 /// Cut to fewer than `size` bytes.
-template<std::size_t size = 1024> std::string ReadText(Chunky& in)
+template<size_t size = 1024> std::string ReadText(Chunky& in)
 {
     char text[size];
     in.ReadString(text, size);

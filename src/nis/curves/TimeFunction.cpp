@@ -9,11 +9,11 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t NoiseFolder = dbChannel("NOIZ"), FunctionsFolder = dbChannel("FCON");
-constexpr std::uint32_t FunctionFolder = dbChannel("TVFN"), FunctionHead = dbChannel("HEAD");
+constexpr uint32_t NoiseFolder = dbChannel("NOIZ"), FunctionsFolder = dbChannel("FCON");
+constexpr uint32_t FunctionFolder = dbChannel("TVFN"), FunctionHead = dbChannel("HEAD");
 }
 
-float ValueNoise(std::uint32_t seed, float period, float time)
+float ValueNoise(uint32_t seed, float period, float time)
 {
     const float knots = time / period;
     if (!(std::abs(knots) < 0x1p62f))
@@ -22,7 +22,7 @@ float ValueNoise(std::uint32_t seed, float period, float time)
     }
     const float knot = std::floor(knots);
     Random random(seed);
-    random.SetIndex(std::uint32_t(std::int64_t(knot)));
+    random.SetIndex(uint32_t(int64_t(knot)));
     const float from = 2 * random.GetUnitInclusive() - 1, to = 2 * random.GetUnitInclusive() - 1;
     return MathPrim::Lerpf(from, to, (1 - std::cos(Math::Pi * (knots - knot))) / 2);
 }
@@ -81,7 +81,7 @@ void LoadTimeFunctions(TimeFunctionList& functions, Chunky& in)
     {
         in.ReadFolderChunk(FunctionFolder, 1000);
         in.ReadDataChunk(FunctionHead, 1000);
-        const std::uint32_t kind = in.ReadU32();
+        const uint32_t kind = in.ReadU32();
         in.PopChunk();
         if (kind == FunctionNoise::Kind)
         {

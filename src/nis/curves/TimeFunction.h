@@ -5,7 +5,7 @@
 namespace NIS
 {
 /// From -1 to 1, smooth between knots that lie a period apart. It depends on its arguments alone.
-float ValueNoise(std::uint32_t seed, float period, float time);
+float ValueNoise(uint32_t seed, float period, float time);
 
 /// What older files attach to a component of a channel.
 class TimeValueFunction
@@ -13,7 +13,7 @@ class TimeValueFunction
 public:
     virtual ~TimeValueFunction() = default;
     virtual const char* GetName() const = 0;
-    virtual std::uint32_t GetKind() const = 0;
+    virtual uint32_t GetKind() const = 0;
     virtual float Evaluate(float time) const = 0;
     virtual std::unique_ptr<TimeValueFunction> Clone() const = 0;
 
@@ -25,17 +25,17 @@ public:
 class FunctionNoise final : public TimeValueFunction
 {
 public:
-    static constexpr std::uint32_t Kind = dbChannel("Noiz");
+    static constexpr uint32_t Kind = dbChannel("Noiz");
     static std::unique_ptr<FunctionNoise> Load(Chunky& in);
 
     const char* GetName() const override { return "Noise"; }
-    std::uint32_t GetKind() const override { return Kind; }
+    uint32_t GetKind() const override { return Kind; }
     float Evaluate(float time) const override;
     std::unique_ptr<TimeValueFunction> Clone() const override;
     void CopyFrom(const TimeValueFunction& other) override;
     void Save(Chunky& out) const override;
 
-    std::uint32_t seed = 0;
+    uint32_t seed = 0;
     float period = 0.05f;
     CurveChannel curve{0, 1000}; // its strength
 };

@@ -21,12 +21,12 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t FileFolder = dbChannel("NIS "), StreamsFolder = dbChannel("STRM");
-constexpr std::uint32_t KindFolder = dbChannel("TYPE"), SquadChunk = dbChannel("INFO");
-constexpr std::uint32_t SquadFolders[] = {dbChannel("SQAD"), dbChannel("SQRD"), dbChannel("SQFO")}; // nested
+constexpr uint32_t FileFolder = dbChannel("NIS "), StreamsFolder = dbChannel("STRM");
+constexpr uint32_t KindFolder = dbChannel("TYPE"), SquadChunk = dbChannel("INFO");
+constexpr uint32_t SquadFolders[] = {dbChannel("SQAD"), dbChannel("SQRD"), dbChannel("SQFO")}; // nested
 
 // Within these a float still tells one frame from the next.
-constexpr std::uint32_t HighestFrameRate = 1000;
+constexpr uint32_t HighestFrameRate = 1000;
 constexpr float FarthestTime = 4096; // seconds
 
 [[noreturn]] void RefuseCinematic(const std::string& reason)
@@ -36,7 +36,7 @@ constexpr float FarthestTime = 4096; // seconds
 
 void ReadHeader(Chunky& in, Cinematic& cinematic)
 {
-    const std::uint32_t version = in.ReadDataChunk(DataChunkId, 1003).GetVersion();
+    const uint32_t version = in.ReadDataChunk(DataChunkId, 1003).GetVersion();
     cinematic.framesPerSecond = in.ReadU32();
     if (version >= 1001)
     {
@@ -67,13 +67,13 @@ void ReadKind(Chunky& in, const StreamManager& factories, Cinematic& cinematic)
     in.ReadFolderChunk(KindFolder, 1000);
     in.ReadDataChunk(DataChunkId, 1000);
     const StreamFactory* factory = factories.Find(GetKeyDictionary().GetKey(ReadText<512>(in)));
-    const std::uint32_t count = in.ReadU32();
+    const uint32_t count = in.ReadU32();
     in.PopChunk();
     if (count > in.GetRemaining())
     {
         RefuseCinematic("there are fewer streams than it says");
     }
-    for (std::uint32_t i = 0; factory && i < count; ++i)
+    for (uint32_t i = 0; factory && i < count; ++i)
     {
         cinematic.AddStream(factory->Load(in));
     }
@@ -82,7 +82,7 @@ void ReadKind(Chunky& in, const StreamManager& factories, Cinematic& cinematic)
 
 void ReadSquads(Chunky& in, std::vector<SquadRecord>& squads)
 {
-    for (const std::uint32_t folder : SquadFolders)
+    for (const uint32_t folder : SquadFolders)
     {
         in.ReadFolderChunk(folder, 1000);
     }
@@ -95,7 +95,7 @@ void ReadSquads(Chunky& in, std::vector<SquadRecord>& squads)
             in.PopChunk();
         }
     }
-    for (std::size_t i = 0; i < std::size(SquadFolders); ++i)
+    for (size_t i = 0; i < std::size(SquadFolders); ++i)
     {
         in.PopChunk();
     }
@@ -103,7 +103,7 @@ void ReadSquads(Chunky& in, std::vector<SquadRecord>& squads)
 
 void WriteSquads(Chunky& out, const std::vector<SquadRecord>& squads)
 {
-    for (const std::uint32_t folder : SquadFolders)
+    for (const uint32_t folder : SquadFolders)
     {
         out.WriteFolderChunk(folder, 1000);
     }
@@ -116,7 +116,7 @@ void WriteSquads(Chunky& out, const std::vector<SquadRecord>& squads)
         out.WriteU32(squad.playerIndex);
         out.PopChunk();
     }
-    for (std::size_t i = 0; i < std::size(SquadFolders); ++i)
+    for (size_t i = 0; i < std::size(SquadFolders); ++i)
     {
         out.PopChunk();
     }
@@ -133,7 +133,7 @@ void WriteKind(Chunky& out, const Cinematic::KindGroup& group, const StreamManag
     out.WriteFolderChunk(KindFolder, 1000);
     out.WriteDataChunk(DataChunkId, 1000);
     out.WriteString(name);
-    out.WriteU32(std::uint32_t(group.streams.size()));
+    out.WriteU32(uint32_t(group.streams.size()));
     out.PopChunk();
     for (const Stream* stream : group.streams)
     {
@@ -166,7 +166,7 @@ std::span<Stream* const> Cinematic::GetStreams(StreamKind kind) const
     return group == mKindGroups.end() ? std::span<Stream* const>() : group->streams;
 }
 
-const Stream* Cinematic::FindStream(std::uint32_t id) const
+const Stream* Cinematic::FindStream(uint32_t id) const
 {
     const auto found = mStreamsById.find(id);
     return found == mStreamsById.end() ? nullptr : found->second;
@@ -184,7 +184,7 @@ const Stream* Cinematic::FindStreamByName(StreamKind kind, std::string_view name
     return nullptr;
 }
 
-const TransformController* Cinematic::FindTransformController(std::uint32_t streamId) const
+const TransformController* Cinematic::FindTransformController(uint32_t streamId) const
 {
     const Stream* stream = FindStream(streamId);
     return stream ? stream->GetTransformController() : nullptr;
@@ -205,7 +205,7 @@ std::unique_ptr<Cinematic> ReadCinematic(Chunky& in, const StreamManager& factor
 {
     auto cinematic = std::make_unique<Cinematic>();
     in.SetVersionRule(Chunky::AcceptNewer); // each reader goes by the version that it finds
-    const std::uint32_t version = in.ReadFolderChunk(FileFolder, 1001).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(FileFolder, 1001).GetVersion();
     ReadHeader(in, *cinematic);
     in.ReadFolderChunk(StreamsFolder, 1000);
     while (in.ScanNextChunk(Chunky::FolderChunk, KindFolder))

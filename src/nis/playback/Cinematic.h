@@ -24,7 +24,7 @@ namespace NIS
 struct SquadRecord
 {
     std::string name, squadType, sGroupName;
-    std::uint32_t playerIndex = 0; // the index plus 1; 0 for none
+    uint32_t playerIndex = 0; // the index plus 1; 0 for none
 };
 
 class Cinematic final : public TransformSource
@@ -42,18 +42,18 @@ public:
     /// In the order in which the kinds came.
     const std::vector<KindGroup>& GetKindGroups() const { return mKindGroups; }
     std::span<Stream* const> GetStreams(StreamKind kind) const;
-    std::uint32_t GetNextStreamId() const { return mNextStreamId; }
+    uint32_t GetNextStreamId() const { return mNextStreamId; }
 
     // May be null. Letter case doesn't count; the empty name finds nothing.
-    const Stream* FindStream(std::uint32_t id) const;
+    const Stream* FindStream(uint32_t id) const;
     const Stream* FindStreamByName(StreamKind kind, std::string_view name) const;
-    const TransformController* FindTransformController(std::uint32_t streamId) const override;
+    const TransformController* FindTransformController(uint32_t streamId) const override;
 
     /// Has every stream fetch what it needs.
     void PreloadStreams() const;
 
     std::vector<SquadRecord> squadRecords;
-    std::uint32_t framesPerSecond = 8;
+    uint32_t framesPerSecond = 8;
     float startTime = 0, endTime = 30; // seconds
 
     // Kept for tools.
@@ -63,8 +63,8 @@ public:
 private:
     std::vector<std::unique_ptr<Stream>> mStreams;
     std::vector<KindGroup> mKindGroups;
-    std::map<std::uint32_t, Stream*> mStreamsById;
-    std::uint32_t mNextStreamId = 1;
+    std::map<uint32_t, Stream*> mStreamsById;
+    uint32_t mNextStreamId = 1;
 };
 
 /// Kinds without a factory are passed over. Throws when the file is damaged or can't be played.

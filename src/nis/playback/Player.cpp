@@ -82,13 +82,13 @@ StreamExecutor* Player::GetExecutor(StreamKind kind) const
     return entry ? entry->executor.get() : nullptr;
 }
 
-StreamInstance* Player::GetInstance(StreamKind kind, std::uint32_t streamId) const
+StreamInstance* Player::GetInstance(StreamKind kind, uint32_t streamId) const
 {
     const Entry* entry = FindEntry(kind);
     return entry && entry->instances.contains(streamId) ? entry->instances.at(streamId).get() : nullptr;
 }
 
-StreamInstance* Player::FindInstance(std::uint32_t streamId) const
+StreamInstance* Player::FindInstance(uint32_t streamId) const
 {
     for (const Entry& entry : mEntries)
     {
@@ -316,7 +316,7 @@ Player::State Player::Update(float seconds)
 void Player::UpdateForcedVisuals(float seconds)
 {
     const AnimatorDispatch* dispatch = AnimatorDispatch::Get();
-    for (std::size_t i = 0; dispatch && i < forcedUpdates.size(); ++i)
+    for (size_t i = 0; dispatch && i < forcedUpdates.size(); ++i)
     {
         if (auto* visual = dynamic_cast<AnimatorVisual*>(dispatch->GetVisual(forcedUpdates[i])))
         {

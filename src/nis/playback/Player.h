@@ -35,8 +35,8 @@ public:
 
     // May be null.
     StreamExecutor* GetExecutor(StreamKind kind) const;
-    StreamInstance* GetInstance(StreamKind kind, std::uint32_t streamId) const;
-    StreamInstance* FindInstance(std::uint32_t streamId) const;
+    StreamInstance* GetInstance(StreamKind kind, uint32_t streamId) const;
+    StreamInstance* FindInstance(uint32_t streamId) const;
 
     /// Appends, in the order of their ids.
     void CollectInstances(StreamKind kind, std::vector<StreamInstance*>& instances) const;
@@ -83,20 +83,20 @@ public:
     /// What moves the visuals of the cinematic between two of its frames.
     AnimatorUpdateContext& GetInterpolation() { return mInterpolation; }
 
-    std::vector<std::uint32_t> forcedUpdates; // visuals that are animated in every frame, seen or not
-    bool debugDisplay = false;                // kept for tools
+    std::vector<uint32_t> forcedUpdates; // visuals that are animated in every frame, seen or not
+    bool debugDisplay = false;           // kept for tools
 
 private:
     struct Entry
     {
         StreamKind kind;
         std::unique_ptr<StreamExecutor> executor{};
-        std::map<std::uint32_t, std::unique_ptr<StreamInstance>> instances{}; // by stream id
+        std::map<uint32_t, std::unique_ptr<StreamInstance>> instances{}; // by stream id
     };
 
     struct MasterSound
     {
-        std::uint32_t streamId = 0, eventId = 0;
+        uint32_t streamId = 0, eventId = 0;
         bool isStarted = false;
     };
 

@@ -14,7 +14,7 @@ class Stream;
 class StreamInstance;
 
 /// The channels of a camera stream. The first four are always there.
-enum CameraChannel : std::uint32_t
+enum CameraChannel : uint32_t
 {
     CameraTransform,
     CameraFov, // degrees

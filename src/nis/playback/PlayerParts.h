@@ -36,10 +36,10 @@ protected:
 class MasterSoundSource
 {
 public:
-    virtual void StartMasterSound(StreamInstance& instance, std::uint32_t eventId) = 0;
+    virtual void StartMasterSound(StreamInstance& instance, uint32_t eventId) = 0;
 
     /// Seconds; nothing when it isn't playing.
-    virtual std::optional<float> GetMasterSoundTime(StreamInstance& instance, std::uint32_t eventId) = 0;
+    virtual std::optional<float> GetMasterSoundTime(StreamInstance& instance, uint32_t eventId) = 0;
 
 protected:
     ~MasterSoundSource() = default;

@@ -20,7 +20,7 @@ void StreamInfo::CopyFrom(const StreamInfo& other, CopyMode mode)
     }
     CopyFields(other);
     const bool keepIds = mode == KeepIds;
-    for (std::size_t i = 0; i < mControllers.size(); ++i)
+    for (size_t i = 0; i < mControllers.size(); ++i)
     {
         const Controller* source = other.mControllers[i].get();
         mControllers[i] =
@@ -30,20 +30,20 @@ void StreamInfo::CopyFrom(const StreamInfo& other, CopyMode mode)
     }
 }
 
-void StreamInfo::SetSlot(std::uint32_t channel, std::unique_ptr<Controller> controller)
+void StreamInfo::SetSlot(uint32_t channel, std::unique_ptr<Controller> controller)
 {
     Assert(channel < mControllers.size());
     mControllers[channel] = std::move(controller);
 }
 
-const Channel* StreamInfo::FindChannel(std::uint32_t channel, EventKind kind) const
+const Channel* StreamInfo::FindChannel(uint32_t channel, EventKind kind) const
 {
     const Controller* controller = GetSlot(channel);
     const Channel* events = controller ? controller->GetChannel() : nullptr;
     return events && events->GetKind() == kind ? events : nullptr;
 }
 
-Channel::Keys StreamInfo::GetEvents(std::uint32_t channel, EventKind kind) const
+Channel::Keys StreamInfo::GetEvents(uint32_t channel, EventKind kind) const
 {
     const Channel* events = FindChannel(channel, kind);
     return events ? events->GetKeys() : Channel::Keys();
@@ -60,7 +60,7 @@ void StreamInfo::SaveControllers(Chunky& out) const
     }
 }
 
-Stream::Stream(std::uint32_t id, bool isPlaced)
+Stream::Stream(uint32_t id, bool isPlaced)
     : mId(id), mChannelLists(isPlaced ? std::make_unique<StreamContainer>() : nullptr)
 {}
 
@@ -95,7 +95,7 @@ void StreamInstance::GetMemoryStats(MemoryStats& stats) const
     stats.bytes += sizeof(StreamInstance);
 }
 
-std::unique_ptr<Stream> StreamFactory::CreateStream(std::uint32_t id, const StreamBlueprint& blueprint) const
+std::unique_ptr<Stream> StreamFactory::CreateStream(uint32_t id, const StreamBlueprint& blueprint) const
 {
     if (blueprint.GetKind() != GetKind())
     {
@@ -110,7 +110,7 @@ std::unique_ptr<Stream> StreamFactory::CreateStream(std::uint32_t id, const Stre
     return stream;
 }
 
-std::unique_ptr<Stream> StreamFactory::CloneStream(std::uint32_t id, const Stream& stream) const
+std::unique_ptr<Stream> StreamFactory::CloneStream(uint32_t id, const Stream& stream) const
 {
     if (stream.GetKind() != GetKind())
     {
@@ -144,10 +144,10 @@ void WriteStreamId(Chunky& out, const Stream& stream)
     out.PopChunk();
 }
 
-std::uint32_t ReadStreamId(Chunky& in)
+uint32_t ReadStreamId(Chunky& in)
 {
     in.ReadDataChunk(DataChunkId, 1000);
-    const std::uint32_t id = in.ReadU32();
+    const uint32_t id = in.ReadU32();
     in.PopChunk();
     return id;
 }

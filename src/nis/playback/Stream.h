@@ -20,7 +20,7 @@ using StreamKind = Dictionary::Key;
 struct MemoryStats
 {
     std::string kind, name;
-    std::size_t bytes = 0;
+    size_t bytes = 0;
 };
 
 /// A stream's name, parameters and controllers, one for each of its channels.
@@ -37,7 +37,7 @@ public:
     virtual ~StreamInfo() = default;
 
     virtual StreamKind GetKind() const = 0;
-    virtual std::size_t GetSize() const = 0;
+    virtual size_t GetSize() const = 0;
 
     /// Nothing from an info of another kind.
     void CopyFrom(const StreamInfo& other, CopyMode mode);
@@ -46,25 +46,24 @@ public:
     void SetName(std::string name) { mName = std::move(name); }
 
     // Null out of range and for a channel that isn't there.
-    virtual std::uint32_t GetControllerCount() const { return std::uint32_t(mControllers.size()); }
-    virtual Controller* GetController(std::uint32_t index) const { return GetSlot(index); }
+    virtual uint32_t GetControllerCount() const { return uint32_t(mControllers.size()); }
+    virtual Controller* GetController(uint32_t index) const { return GetSlot(index); }
 
     /// By the channel's own number, whatever a kind makes of GetController. Null too when it is no T.
-    template<class T = Controller> T* GetSlot(std::uint32_t channel) const
+    template<class T = Controller> T* GetSlot(uint32_t channel) const
     {
         return channel < mControllers.size() ? dynamic_cast<T*>(mControllers[channel].get()) : nullptr;
     }
 
     /// For loaders and tools; null takes the channel's controller away.
-    void SetSlot(std::uint32_t channel, std::unique_ptr<Controller> controller);
+    void SetSlot(uint32_t channel, std::unique_ptr<Controller> controller);
 
     /// All keys of a channel; none when it isn't there or holds another kind. So they are all of that kind.
-    Channel::Keys GetEvents(std::uint32_t channel, EventKind kind) const;
+    Channel::Keys GetEvents(uint32_t channel, EventKind kind) const;
 
     /// Calls back with every event of the channel, a T, that has from < frame time <= to.
     template<class T, class F>
-    void ForEventsInWindow(std::uint32_t channel, float from, float to, float framesPerSecond,
-                           F&& visit) const
+    void ForEventsInWindow(uint32_t channel, float from, float to, float framesPerSecond, F&& visit) const
     {
         if (const Channel* events = FindChannel(channel, T::Kind))
         {
@@ -75,10 +74,10 @@ public:
         }
     }
 
-    virtual bool SetController(std::uint32_t, std::unique_ptr<Controller>) { return false; }
+    virtual bool SetController(uint32_t, std::unique_ptr<Controller>) { return false; }
 
     // For kinds with optional channels.
-    virtual int CreateController(int /*index*/, std::uint32_t /*id*/) { return -1; }
+    virtual int CreateController(int /*index*/, uint32_t /*id*/) { return -1; }
     virtual int DetachController(int /*index*/) { return -1; }
 
     // False for a name that the kind doesn't have; letter case doesn't count.
@@ -92,14 +91,14 @@ public:
     void SaveControllers(Chunky& out) const;
 
 protected:
-    explicit StreamInfo(std::size_t channelCount) : mControllers(channelCount) {}
+    explicit StreamInfo(size_t channelCount) : mControllers(channelCount) {}
 
     /// The name alone, so that a kind's own copies its parameters.
     StreamInfo& operator=(const StreamInfo& other);
     virtual void CopyFields(const StreamInfo& sameKind) = 0;
 
 private:
-    const Channel* FindChannel(std::uint32_t channel, EventKind kind) const;
+    const Channel* FindChannel(uint32_t channel, EventKind kind) const;
 
     std::string mName;
     std::vector<std::unique_ptr<Controller>> mControllers;
@@ -110,7 +109,7 @@ class Stream
 public:
     virtual ~Stream() = default;
 
-    std::uint32_t GetId() const { return mId; }
+    uint32_t GetId() const { return mId; }
     StreamKind GetKind() const { return GetInfo().GetKind(); }
     bool IsValid() const { return GetInfo().IsValid(); }
     virtual StreamInfo& GetInfo() = 0;
@@ -124,10 +123,10 @@ public:
     void GetMemoryStats(MemoryStats& stats) const;
 
 protected:
-    Stream(std::uint32_t id, bool isPlaced);
+    Stream(uint32_t id, bool isPlaced);
 
 private:
-    std::uint32_t mId;
+    uint32_t mId;
     std::unique_ptr<StreamContainer> mChannelLists;
 };
 
@@ -179,15 +178,15 @@ public:
     virtual StreamKind GetKind() const = 0;
 
     /// With the kind's empty channels.
-    virtual std::unique_ptr<Stream> NewStream(std::uint32_t id) const = 0;
+    virtual std::unique_ptr<Stream> NewStream(uint32_t id) const = 0;
     virtual std::unique_ptr<StreamInstance> CreateInstance(Player& player, const Stream& stream) const = 0;
     virtual bool Save(Chunky& out, const Stream& stream) const = 0;
 
     /// Reads one stream's chunk. Throws what the reader throws.
     virtual std::unique_ptr<Stream> Load(Chunky& in) const = 0;
 
-    std::unique_ptr<Stream> CreateStream(std::uint32_t id, const StreamBlueprint& blueprint) const;
-    std::unique_ptr<Stream> CloneStream(std::uint32_t id, const Stream& stream) const;
+    std::unique_ptr<Stream> CreateStream(uint32_t id, const StreamBlueprint& blueprint) const;
+    std::unique_ptr<Stream> CloneStream(uint32_t id, const Stream& stream) const;
     std::unique_ptr<StreamBlueprint> CreateBlueprint(const Stream& stream) const;
 
 protected:

@@ -21,10 +21,10 @@ public:
     }
 
     StreamKind GetKind() const override { return Kind(); }
-    std::size_t GetSize() const override { return sizeof(Info); }
+    size_t GetSize() const override { return sizeof(Info); }
 
 protected:
-    explicit InfoOf(std::size_t channelCount) : StreamInfo(channelCount) {}
+    explicit InfoOf(size_t channelCount) : StreamInfo(channelCount) {}
 
 private:
     void CopyFields(const StreamInfo& sameKind) override
@@ -36,7 +36,7 @@ private:
 template<class Info> class StreamOf final : public Stream
 {
 public:
-    explicit StreamOf(std::uint32_t id) : Stream(id, Info::IsPlaced) {}
+    explicit StreamOf(uint32_t id) : Stream(id, Info::IsPlaced) {}
 
     Info& GetInfo() override { return mInfo; }
     const Info& GetInfo() const override { return mInfo; }
@@ -61,7 +61,7 @@ template<class Info, class Instance = InstanceOf<Info>> class FactoryOf : public
 public:
     StreamKind GetKind() const override { return Info::Kind(); }
 
-    std::unique_ptr<Stream> NewStream(std::uint32_t id) const override
+    std::unique_ptr<Stream> NewStream(uint32_t id) const override
     {
         return std::make_unique<StreamOf<Info>>(id);
     }
@@ -102,5 +102,5 @@ private:
 
 // The data chunk that most kinds begin with: the stream's id alone.
 void WriteStreamId(Chunky& out, const Stream& stream);
-std::uint32_t ReadStreamId(Chunky& in);
+uint32_t ReadStreamId(Chunky& in);
 }

@@ -137,11 +137,11 @@ void CaptureDcaState(const dca::Data& data, RemainInterface::EntityData& entity)
 ActorExecutor::ActorExecutor(const CollisionSystem* ground, AnimatorDispatch& dispatch, Player& player,
                              std::unique_ptr<RemainInterface> remain)
     : mGround(ground), mPlayer(player),
-      mCommands(dispatch, [this](std::uint32_t streamId) { return FindActorVisual(streamId); }),
+      mCommands(dispatch, [this](uint32_t streamId) { return FindActorVisual(streamId); }),
       mRemain(std::move(remain))
 {}
 
-VisualId ActorExecutor::FindActorVisual(std::uint32_t streamId) const
+VisualId ActorExecutor::FindActorVisual(uint32_t streamId) const
 {
     const StreamInstance* actor = mPlayer.GetInstance(ActorStreamInfo::Kind(), streamId);
     return actor ? static_cast<const ActorInstance*>(actor)->visual : 0;

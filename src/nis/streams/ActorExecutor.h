@@ -36,7 +36,7 @@ private:
     void RunEvents(ActorInstance& actor, float to);
     void RunSwitches(ActorInstance& actor, float to, float physicsBlend);
     void PlayCustomAnimation(ActorInstance& actor, AnimatorVisual& visual, const EventAnimation& event) const;
-    VisualId FindActorVisual(std::uint32_t streamId) const;
+    VisualId FindActorVisual(uint32_t streamId) const;
 
     const CollisionSystem* const mGround;
     Player& mPlayer;

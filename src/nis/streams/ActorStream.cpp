@@ -15,15 +15,15 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t ActorFolder = dbChannel("ACTR"), ActorInfoFolder = dbChannel("ActI"),
-                        RemainFolder = dbChannel("AREM");
-constexpr std::uint32_t RemainWithElementVersion = 1001;
+constexpr uint32_t ActorFolder = dbChannel("ACTR"), ActorInfoFolder = dbChannel("ActI"),
+                   RemainFolder = dbChannel("AREM");
+constexpr uint32_t RemainWithElementVersion = 1001;
 constexpr ChannelName OldActorChannels[] = {
     {0, "Translate", EventKind::CurveKey}, {1, "Rotation", EventKind::CurveKey},
     {2, "Animation", EventKind::AnimCmd},  {3, "Visibility", EventKind::Bool},
     {4, "Extra", EventKind::KeyValue},     {5, "Custom Animation", EventKind::Animation}};
 
-using ActorParameter = std::variant<std::monostate, std::string*, bool*, std::int32_t*>;
+using ActorParameter = std::variant<std::monostate, std::string*, bool*, int32_t*>;
 
 ActorParameter FindActorParameter(ActorStreamInfo& info, const char* name)
 {
@@ -66,7 +66,7 @@ void WriteRemainInfo(Chunky& out, const RemainInfo& remain)
 void ReadRemainInfo(Chunky& in, RemainInfo& remain)
 {
     in.ReadFolderChunk(RemainFolder, PartVersion);
-    const std::uint32_t version = in.ReadDataChunk(DataChunkId, RemainWithElementVersion).GetVersion();
+    const uint32_t version = in.ReadDataChunk(DataChunkId, RemainWithElementVersion).GetVersion();
     remain.ebpName = ReadText(in);
     remain.squadName = ReadText(in);
     remain.eGroupName = ReadText(in);
@@ -81,7 +81,7 @@ void ReadRemainInfo(Chunky& in, RemainInfo& remain)
     in.PopChunk();
 }
 
-std::unique_ptr<Stream> LoadOldActor(Chunky& in, std::uint32_t version)
+std::unique_ptr<Stream> LoadOldActor(Chunky& in, uint32_t version)
 {
     in.ReadDataChunk(DataChunkId, PartVersion);
     auto stream = std::make_unique<ActorStream>(in.ReadU32());
@@ -103,7 +103,7 @@ std::unique_ptr<Stream> LoadOldActor(Chunky& in, std::uint32_t version)
     LoadChannelList(in, OldActorChannels, list);
     in.PopChunk();
     BindTransformChannels(list, *stream);
-    for (std::uint32_t channel = info.Commands; channel < info.ChannelCount; ++channel)
+    for (uint32_t channel = info.Commands; channel < info.ChannelCount; ++channel)
     {
         BindEventChannel(list, int(channel) + 1, info.GetSlot(channel));
     }
@@ -131,7 +131,7 @@ bool ActorStreamInfo::GetParameter(const char* name, std::string& value) const
     {
         value = **flag ? "true" : "false";
     }
-    else if (const auto* number = std::get_if<std::int32_t*>(&field))
+    else if (const auto* number = std::get_if<int32_t*>(&field))
     {
         value = std::to_string(**number);
     }
@@ -149,9 +149,9 @@ bool ActorStreamInfo::SetParameter(const char* name, const char* value)
     {
         **flag = StrEqualNoCase(value, "true");
     }
-    else if (const auto* number = std::get_if<std::int32_t*>(&field))
+    else if (const auto* number = std::get_if<int32_t*>(&field))
     {
-        **number = std::int32_t(std::strtol(value, nullptr, 10));
+        **number = int32_t(std::strtol(value, nullptr, 10));
     }
     return !std::holds_alternative<std::monostate>(field);
 }
@@ -206,7 +206,7 @@ void ActorStreamFactory::Write(Chunky& out, const ActorStream& stream) const
 
 std::unique_ptr<Stream> ActorStreamFactory::Load(Chunky& in) const
 {
-    const std::uint32_t version = in.ReadFolderChunk(ActorFolder, StreamVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(ActorFolder, StreamVersion).GetVersion();
     if (version < StreamVersion)
     {
         return LoadOldActor(in, version);

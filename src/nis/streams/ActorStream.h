@@ -11,7 +11,7 @@ struct ActorStreamInfo final : InfoOf<ActorStreamInfo>
 {
     static constexpr const char* KindName = "Actor";
     static constexpr bool IsPlaced = true;
-    enum : std::uint32_t
+    enum : uint32_t
     {
         Transform,
         Commands,
@@ -51,8 +51,8 @@ public:
     void StopCustomAnimations();
 
     VisualId visual = 0;
-    float playedUntil = -1;      // the next events lie after this time
-    std::size_t nextCommand = 0; // among the events of its channel
+    float playedUntil = -1; // the next events lie after this time
+    size_t nextCommand = 0; // among the events of its channel
     std::vector<Ramp> ramps;
     std::vector<ra::PlayStateHandle> customAnimations;
     bool hasCustomAnimations = false;

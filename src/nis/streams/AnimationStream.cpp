@@ -16,7 +16,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t AnimationFolder = dbChannel("ANIM"), AnimationInfoFolder = dbChannel("AniI");
+constexpr uint32_t AnimationFolder = dbChannel("ANIM"), AnimationInfoFolder = dbChannel("AniI");
 constexpr ChannelName OldAnimationChannels[] = {{0, "Animation", EventKind::AnimCmd}};
 
 std::unique_ptr<Stream> LoadOldAnimation(Chunky& in)
@@ -207,7 +207,7 @@ bool AnimationExecutor::FindModelCamera(float time, const std::string& name, Mat
             continue;
         }
         ra::RenderModelInstance& model = visual->GetInstance();
-        for (std::size_t i = 0; i < model.GetModel().GetCameraCount(); ++i)
+        for (size_t i = 0; i < model.GetModel().GetCameraCount(); ++i)
         {
             if (StrEqualNoCase(model.GetModel().GetCamera(i).name, name) && model.EvaluateCamera(i, camera))
             {

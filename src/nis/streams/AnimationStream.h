@@ -11,7 +11,7 @@ struct AnimationStreamInfo final : InfoOf<AnimationStreamInfo>
 {
     static constexpr const char* KindName = "Animation";
     static constexpr bool IsPlaced = true;
-    enum : std::uint32_t
+    enum : uint32_t
     {
         Transform,
         Commands,
@@ -22,7 +22,7 @@ struct AnimationStreamInfo final : InfoOf<AnimationStreamInfo>
     bool GetParameter(const char* name, std::string& text) const override;
     bool SetParameter(const char* name, const char* text) override;
 
-    std::uint32_t value = 0; // kept for tools
+    uint32_t value = 0; // kept for tools
     std::string blueprint;
 };
 

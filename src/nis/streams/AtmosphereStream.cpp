@@ -14,8 +14,8 @@ namespace
 using ra::Atmosphere;
 using Air = AtmosphereStreamInfo;
 
-constexpr std::uint32_t AtmosphereFolder = dbChannel("ATMO"); // of the stream, and of the info in it
-constexpr std::uint32_t CountedChannelsVersion = 5000;
+constexpr uint32_t AtmosphereFolder = dbChannel("ATMO"); // of the stream, and of the info in it
+constexpr uint32_t CountedChannelsVersion = 5000;
 
 struct AtmosphereChannel
 {
@@ -57,7 +57,7 @@ constexpr AtmosphereChannel AtmosphereChannels[Air::ChannelCount] = {
 /// The channels that are one number of the settings, and depend on nothing else.
 struct PlainSetting
 {
-    std::uint32_t channel;
+    uint32_t channel;
     void (Atmosphere::*set)(float);
 };
 
@@ -79,22 +79,21 @@ constexpr PlainSetting PlainSettings[] = {
     {Air::RainSplashesDistance, &Atmosphere::SetRainSplashDistance}};
 
 /// How many flags of presence the info has; the data chunk is open.
-std::uint32_t ReadChannelCount(Chunky& in, std::uint32_t version)
+uint32_t ReadChannelCount(Chunky& in, uint32_t version)
 {
     return version == 2000 ? 16 : version == 3000 ? 20 : version == 4000 ? 21 : in.ReadCount(1);
 }
 
 void LoadAtmosphereStreamInfo(Chunky& in, Air& info)
 {
-    const std::uint32_t version = in.ReadFolderChunk(AtmosphereFolder, CountedChannelsVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(AtmosphereFolder, CountedChannelsVersion).GetVersion();
     if (version == 2000 || version == 3000 || version == 4000 || version == CountedChannelsVersion)
     {
         in.ReadDataChunk(DataChunkId, 1001);
-        std::vector<std::uint8_t> isPresent(
-            std::min<std::uint32_t>(ReadChannelCount(in, version), Air::ChannelCount));
+        std::vector<uint8_t> isPresent(std::min<uint32_t>(ReadChannelCount(in, version), Air::ChannelCount));
         in.ReadArray(isPresent.data(), isPresent.size());
         in.PopChunk();
-        for (std::uint32_t channel = 0; channel < isPresent.size(); ++channel)
+        for (uint32_t channel = 0; channel < isPresent.size(); ++channel)
         {
             if (isPresent[channel])
             {
@@ -113,7 +112,7 @@ void ClearAmbientEntries(Atmosphere& atmosphere)
     }
 }
 
-void AddAmbientEntry(Atmosphere& atmosphere, const std::string& name, std::uint32_t value, float a, float b)
+void AddAmbientEntry(Atmosphere& atmosphere, const std::string& name, uint32_t value, float a, float b)
 {
     Atmosphere::Settings::Ambient& entry =
         atmosphere.current.ambientEntries[atmosphere.AddAmbientEntry(name.c_str())];
@@ -217,19 +216,19 @@ void ApplySwitches(Atmosphere& atmosphere, const Air& info, const Step& step, Pl
 }
 }
 
-std::uint32_t AtmosphereStreamInfo::GetControllerCount() const
+uint32_t AtmosphereStreamInfo::GetControllerCount() const
 {
-    std::uint32_t count = 0;
-    for (std::uint32_t channel = 0; channel < ChannelCount; ++channel)
+    uint32_t count = 0;
+    for (uint32_t channel = 0; channel < ChannelCount; ++channel)
     {
         count += GetSlot(channel) != nullptr;
     }
     return count;
 }
 
-Controller* AtmosphereStreamInfo::GetController(std::uint32_t index) const
+Controller* AtmosphereStreamInfo::GetController(uint32_t index) const
 {
-    for (std::uint32_t channel = 0; channel < ChannelCount; ++channel)
+    for (uint32_t channel = 0; channel < ChannelCount; ++channel)
     {
         if (Controller* controller = GetSlot(channel); controller && index-- == 0)
         {
@@ -239,9 +238,9 @@ Controller* AtmosphereStreamInfo::GetController(std::uint32_t index) const
     return nullptr;
 }
 
-int AtmosphereStreamInfo::CreateController(int channel, std::uint32_t id)
+int AtmosphereStreamInfo::CreateController(int channel, uint32_t id)
 {
-    const auto slot = std::uint32_t(channel);
+    const auto slot = uint32_t(channel);
     if (slot >= ChannelCount || GetSlot(slot))
     {
         return 0;
@@ -264,13 +263,13 @@ int AtmosphereStreamInfo::CreateController(int channel, std::uint32_t id)
 
 int AtmosphereStreamInfo::DetachController(int channel)
 {
-    const Controller* controller = GetSlot(std::uint32_t(channel));
+    const Controller* controller = GetSlot(uint32_t(channel));
     if (!controller)
     {
         return 0;
     }
-    const std::uint32_t id = controller->GetId();
-    SetSlot(std::uint32_t(channel), nullptr);
+    const uint32_t id = controller->GetId();
+    SetSlot(uint32_t(channel), nullptr);
     return int(id);
 }
 
@@ -281,7 +280,7 @@ void AtmosphereStreamFactory::Write(Chunky& out, const AtmosphereStream& stream)
     out.WriteFolderChunk(AtmosphereFolder, CountedChannelsVersion);
     out.WriteDataChunk(DataChunkId, 1001);
     out.WriteU32(Air::ChannelCount);
-    for (std::uint32_t channel = 0; channel < Air::ChannelCount; ++channel)
+    for (uint32_t channel = 0; channel < Air::ChannelCount; ++channel)
     {
         out.WriteBool(stream.GetInfo().GetSlot(channel) != nullptr);
     }

@@ -13,7 +13,7 @@ struct AtmosphereStreamInfo final : InfoOf<AtmosphereStreamInfo>
     static constexpr bool IsPlaced = false;
 
     /// The numbers stand in files.
-    enum : std::uint32_t
+    enum : uint32_t
     {
         SunlightColour,
         SunlightIntensity,
@@ -49,11 +49,11 @@ struct AtmosphereStreamInfo final : InfoOf<AtmosphereStreamInfo>
     const char* GetName() const override { return "Atmosphere"; }
 
     // These two count only the channels that are there.
-    std::uint32_t GetControllerCount() const override;
-    Controller* GetController(std::uint32_t index) const override;
+    uint32_t GetControllerCount() const override;
+    Controller* GetController(uint32_t index) const override;
 
     // The controller's id; 0 when there was nothing to do.
-    int CreateController(int channel, std::uint32_t id) override;
+    int CreateController(int channel, uint32_t id) override;
     int DetachController(int channel) override;
 };
 

@@ -9,7 +9,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t CutFolder = dbChannel("CCUT"), CutInfoFolder = dbChannel("CutI");
+constexpr uint32_t CutFolder = dbChannel("CCUT"), CutInfoFolder = dbChannel("CutI");
 constexpr ChannelName OldCutChannels[] = {{0, "CameraName", EventKind::CameraCut}};
 
 void ApplyCuts(StreamInstance& instance, float from, float to)
@@ -38,7 +38,7 @@ void CameraCutStreamFactory::Write(Chunky& out, const CameraCutStream& stream) c
 
 std::unique_ptr<Stream> CameraCutStreamFactory::Load(Chunky& in) const
 {
-    const std::uint32_t version = in.ReadFolderChunk(CutFolder, 2000).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(CutFolder, 2000).GetVersion();
     auto stream = std::make_unique<CameraCutStream>(ReadStreamId(in));
     CameraCutStreamInfo& info = stream->GetInfo();
     if (version >= 2000)

@@ -9,7 +9,7 @@ struct CameraCutStreamInfo final : InfoOf<CameraCutStreamInfo>
 {
     static constexpr const char* KindName = "CameraCut";
     static constexpr bool IsPlaced = false;
-    static constexpr std::uint32_t Cuts = 0;
+    static constexpr uint32_t Cuts = 0;
 
     CameraCutStreamInfo();
     const char* GetName() const override { return "Camera Cut"; }

@@ -11,7 +11,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t FadeFolder = dbChannel("FADE"), FadeInfoFolder = dbChannel("FadI");
+constexpr uint32_t FadeFolder = dbChannel("FADE"), FadeInfoFolder = dbChannel("FadI");
 constexpr ChannelName OldFadeChannels[] = {{CameraFadeStreamInfo::Colours, "Colour", EventKind::CameraFade},
                                            {CameraFadeStreamInfo::Cards, "Texture", EventKind::CameraCard}};
 
@@ -104,7 +104,7 @@ std::vector<CameraCard> CameraFadeStreamInfo::CollectCards(float time) const
 void CameraFadeInstance::Reset()
 {
     ScreenFade* fade = mScreen.GetScreenFade();
-    for (std::size_t i = 0; fade && i < mActiveCards.size(); ++i)
+    for (size_t i = 0; fade && i < mActiveCards.size(); ++i)
     {
         fade->RemoveCard(mActiveCards[i]);
     }
@@ -127,14 +127,14 @@ void CameraFadeInstance::Apply(float time)
 
 void CameraFadeInstance::UpdateCards(ScreenFade& fade, float time)
 {
-    std::vector<std::uint32_t> active;
+    std::vector<uint32_t> active;
     for (const CameraCard& card : GetInfo().CollectCards(time))
     {
-        const auto shown = std::ranges::find_if(mActiveCards, [&](std::uint32_t handle) {
+        const auto shown = std::ranges::find_if(mActiveCards, [&](uint32_t handle) {
             const char* name = fade.GetCardName(handle);
             return name && StrEqualNoCase(name, card.texture);
         });
-        std::uint32_t handle = 0;
+        uint32_t handle = 0;
         if (shown != mActiveCards.end())
         {
             handle = *shown;
@@ -176,7 +176,7 @@ void CameraFadeStreamFactory::Write(Chunky& out, const CameraFadeStream& stream)
 
 std::unique_ptr<Stream> CameraFadeStreamFactory::Load(Chunky& in) const
 {
-    const std::uint32_t version = in.ReadFolderChunk(FadeFolder, 2000).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(FadeFolder, 2000).GetVersion();
     auto stream = std::make_unique<CameraFadeStream>(ReadStreamId(in));
     CameraFadeStreamInfo& info = stream->GetInfo();
     if (version >= 2000)

@@ -10,7 +10,7 @@ struct CameraFadeStreamInfo final : InfoOf<CameraFadeStreamInfo>
 {
     static constexpr const char* KindName = "CameraFade";
     static constexpr bool IsPlaced = false;
-    static constexpr std::uint32_t Colours = 0, Cards = 1;
+    static constexpr uint32_t Colours = 0, Cards = 1;
 
     CameraFadeStreamInfo();
     const char* GetName() const override { return "Camera Fade"; }
@@ -42,7 +42,7 @@ private:
     void UpdateCards(ScreenFade& fade, float time);
 
     ScreenFadeHolder& mScreen;
-    std::vector<std::uint32_t> mActiveCards;
+    std::vector<uint32_t> mActiveCards;
 };
 
 class CameraFadeStreamFactory final : public FactoryOf<CameraFadeStreamInfo, CameraFadeInstance>

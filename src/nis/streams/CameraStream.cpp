@@ -8,8 +8,8 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t CameraFolder = dbChannel("CMRA"), CameraInfoFolder = dbChannel("CamI");
-constexpr std::uint32_t CameraConnectionsFolder = dbChannel("Conn");
+constexpr uint32_t CameraFolder = dbChannel("CMRA"), CameraInfoFolder = dbChannel("CamI");
+constexpr uint32_t CameraConnectionsFolder = dbChannel("Conn");
 constexpr float DefaultCubeBias = 0.01f;
 
 struct CameraCurve
@@ -29,7 +29,7 @@ constexpr CameraCurve CameraCurves[] = {{"FoV", 1, 180},
                                         {"Cube Shadow Depth Bias", 0, 100},
                                         {"Cube Shadow Normal Bias", 0, 100}};
 
-std::unique_ptr<FloatController> NewCameraCurve(std::uint32_t channel, std::uint32_t id)
+std::unique_ptr<FloatController> NewCameraCurve(uint32_t channel, uint32_t id)
 {
     const CameraCurve& curve = CameraCurves[channel - CameraFov];
     return ControllerTable::NewCurve(curve.name, curve.lower, curve.upper, id);
@@ -41,7 +41,7 @@ bool IsOptionalCameraChannel(int index)
 }
 
 /// The first channel that a chunk of that version doesn't know.
-std::uint32_t GetCameraChannelsOf(std::uint32_t version)
+uint32_t GetCameraChannelsOf(uint32_t version)
 {
     if (version < 2000)
     {
@@ -52,17 +52,17 @@ std::uint32_t GetCameraChannelsOf(std::uint32_t version)
 
 void LoadCameraStreamInfo(Chunky& in, CameraStreamInfo& info)
 {
-    const std::uint32_t stored = GetCameraChannelsOf(in.ReadFolderChunk(CameraInfoFolder, 2001).GetVersion());
-    const std::uint32_t flagged = GetCameraChannelsOf(in.ReadDataChunk(DataChunkId, 2001).GetVersion());
+    const uint32_t stored = GetCameraChannelsOf(in.ReadFolderChunk(CameraInfoFolder, 2001).GetVersion());
+    const uint32_t flagged = GetCameraChannelsOf(in.ReadDataChunk(DataChunkId, 2001).GetVersion());
     info.SetName(ReadText(in));
     bool isThere[CameraChannelCount] = {true, true, true, true};
-    for (std::uint32_t channel = NearShadowStart; channel < flagged; ++channel)
+    for (uint32_t channel = NearShadowStart; channel < flagged; ++channel)
     {
         isThere[channel] = in.ReadU8() == 1;
     }
     in.PopChunk();
     info.SetSlot(CameraTransform, ControllerTable::Load<TransformController>(in));
-    for (std::uint32_t channel = CameraFov; channel < stored; ++channel)
+    for (uint32_t channel = CameraFov; channel < stored; ++channel)
     {
         if (isThere[channel])
         {
@@ -100,7 +100,7 @@ void AddOldClipKey(const ChannelList& list, OldCameraKey key, float distance)
     }
 }
 
-void LoadOldCameraChannels(Chunky& in, std::uint32_t version, ChannelList& list)
+void LoadOldCameraChannels(Chunky& in, uint32_t version, ChannelList& list)
 {
     if (version > 1000)
     {
@@ -125,7 +125,7 @@ void LoadOldCameraChannels(Chunky& in, std::uint32_t version, ChannelList& list)
 }
 
 /// The stream that it looks at; 0 for none.
-std::uint32_t FindAim(const StreamContainer& connections)
+uint32_t FindAim(const StreamContainer& connections)
 {
     for (const auto& map : connections.maps)
     {
@@ -140,7 +140,7 @@ std::uint32_t FindAim(const StreamContainer& connections)
 
 void BindOldCameraChannels(ChannelList& list, CameraStream& stream)
 {
-    if (const std::uint32_t aim = FindAim(*stream.GetChannelLists()))
+    if (const uint32_t aim = FindAim(*stream.GetChannelLists()))
     {
         stream.SetTransformController(ControllerTable::NewPRSController());
         stream.GetTransformController()->InitChannels();
@@ -160,9 +160,9 @@ void BindOldCameraChannels(ChannelList& list, CameraStream& stream)
     BindCurveChannel(list, OldCameraFar, 0, stream.GetInfo().GetSlot(CameraFar));
 }
 
-std::unique_ptr<CameraStream> LoadLegacyCameraStream(Chunky& in, std::uint32_t version)
+std::unique_ptr<CameraStream> LoadLegacyCameraStream(Chunky& in, uint32_t version)
 {
-    const std::uint32_t dataVersion = in.ReadDataChunk(DataChunkId, 1001).GetVersion();
+    const uint32_t dataVersion = in.ReadDataChunk(DataChunkId, 1001).GetVersion();
     auto stream = std::make_unique<CameraStream>(in.ReadU32());
     if (dataVersion < 1001)
     {
@@ -197,7 +197,7 @@ CameraStreamInfo::CameraStreamInfo() : InfoOf(CameraChannelCount)
     }
 }
 
-bool CameraStreamInfo::SetController(std::uint32_t index, std::unique_ptr<Controller> controller)
+bool CameraStreamInfo::SetController(uint32_t index, std::unique_ptr<Controller> controller)
 {
     if (index == CameraFov && dynamic_cast<FloatController*>(controller.get()))
     {
@@ -213,7 +213,7 @@ bool CameraStreamInfo::SetController(std::uint32_t index, std::unique_ptr<Contro
     return false;
 }
 
-int CameraStreamInfo::CreateController(int index, std::uint32_t id)
+int CameraStreamInfo::CreateController(int index, uint32_t id)
 {
     if (!IsOptionalCameraChannel(index) || GetSlot(index))
     {
@@ -247,7 +247,7 @@ void CameraStreamFactory::Write(Chunky& out, const CameraStream& stream) const
     out.WriteFolderChunk(CameraInfoFolder, 2001);
     out.WriteDataChunk(DataChunkId, 2001);
     out.WriteString(info.GetName());
-    for (std::uint32_t channel = NearShadowStart; channel < CameraChannelCount; ++channel)
+    for (uint32_t channel = NearShadowStart; channel < CameraChannelCount; ++channel)
     {
         out.WriteBool(info.GetSlot(channel) != nullptr);
     }
@@ -258,7 +258,7 @@ void CameraStreamFactory::Write(Chunky& out, const CameraStream& stream) const
 std::unique_ptr<Stream> CameraStreamFactory::Load(Chunky& in) const
 {
     std::unique_ptr<CameraStream> stream;
-    if (const std::uint32_t version = in.ReadFolderChunk(CameraFolder, 2000).GetVersion(); version < 2000)
+    if (const uint32_t version = in.ReadFolderChunk(CameraFolder, 2000).GetVersion(); version < 2000)
     {
         stream = LoadLegacyCameraStream(in, version);
     }

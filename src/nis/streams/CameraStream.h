@@ -14,10 +14,10 @@ struct CameraStreamInfo final : InfoOf<CameraStreamInfo>
     CameraStreamInfo();
 
     /// Only the field of view can be replaced.
-    bool SetController(std::uint32_t index, std::unique_ptr<Controller> controller) override;
+    bool SetController(uint32_t index, std::unique_ptr<Controller> controller) override;
 
     /// The index; the number of channels when it is there already or not optional.
-    int CreateController(int index, std::uint32_t id) override;
+    int CreateController(int index, uint32_t id) override;
 
     /// The id that it had; -1 when it isn't there or not optional.
     int DetachController(int index) override;

@@ -11,7 +11,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t EffectFolder = dbChannel("EFCT"), EffectInfoFolder = dbChannel("EffI");
+constexpr uint32_t EffectFolder = dbChannel("EFCT"), EffectInfoFolder = dbChannel("EffI");
 constexpr ChannelName OldEffectChannels[] = {{0, "Translate", EventKind::CurveKey},
                                              {1, "Rotation", EventKind::CurveKey},
                                              {2, "Trigger", EventKind::Trigger},
@@ -42,7 +42,7 @@ void TriggerEffect(FXManager& manager, EffectInstance& instance, const Transform
 {
     constexpr float longestAdvance = 60; // seconds; the effect is stepped through all of them
     FXObjectManagerInterface& objects = manager.GetObjectManager();
-    const auto slot = std::size_t(trigger.effectSlot);
+    const auto slot = size_t(trigger.effectSlot);
     FXHandle effect = slot < instance.slots.size() ? instance.slots[slot].effect : FXHandle{};
     if (effect.IsNull())
     {
@@ -126,13 +126,13 @@ bool EffectStreamInfo::IsValid() const
 
 void EffectInstance::Reset()
 {
-    for (std::size_t slot = 0; slot < slots.size(); ++slot)
+    for (size_t slot = 0; slot < slots.size(); ++slot)
     {
         SetSlotEffect(slot, {}, true);
     }
 }
 
-void EffectInstance::SetSlotEffect(std::size_t slot, const FXHandle& effect, bool follows)
+void EffectInstance::SetSlotEffect(size_t slot, const FXHandle& effect, bool follows)
 {
     if (slot >= slots.size())
     {

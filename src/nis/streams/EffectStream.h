@@ -12,7 +12,7 @@ struct EffectStreamInfo final : InfoOf<EffectStreamInfo>
 {
     static constexpr const char* KindName = "Effect";
     static constexpr bool IsPlaced = true;
-    enum : std::uint32_t
+    enum : uint32_t
     {
         Transform,
         Triggers,
@@ -45,7 +45,7 @@ public:
     void Reset() override;
 
     /// The one that had the slot is told to stop. Nothing for a slot that isn't there.
-    void SetSlotEffect(std::size_t slot, const FXHandle& effect, bool follows);
+    void SetSlotEffect(size_t slot, const FXHandle& effect, bool follows);
 
     std::array<Slot, 8> slots;
 };

@@ -8,7 +8,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t LightFolder = dbChannel("LGHT"), LightInfoFolder = dbChannel("LitI");
+constexpr uint32_t LightFolder = dbChannel("LGHT"), LightInfoFolder = dbChannel("LitI");
 constexpr ChannelName OldLightChannels[] = {{0, "Translate", EventKind::CurveKey},
                                             {1, "Rotate", EventKind::CurveKey},
                                             {2, "Colour", EventKind::CurveKey},

@@ -10,7 +10,7 @@ struct LightStreamInfo final : InfoOf<LightStreamInfo>
 {
     static constexpr const char* KindName = "Light";
     static constexpr bool IsPlaced = true;
-    enum : std::uint32_t
+    enum : uint32_t
     {
         Transform,
         Colour,

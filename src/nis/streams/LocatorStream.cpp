@@ -7,11 +7,11 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t LocatorFolder = dbChannel("LCAT"), LocatorInfoFolder = dbChannel("LocI");
+constexpr uint32_t LocatorFolder = dbChannel("LCAT"), LocatorInfoFolder = dbChannel("LocI");
 constexpr ChannelName OldLocatorChannels[] = {{0, "Translate", EventKind::CurveKey},
                                               {1, "Rotation", EventKind::CurveKey}};
 
-std::unique_ptr<Stream> LoadOldLocator(Chunky& in, std::uint32_t version)
+std::unique_ptr<Stream> LoadOldLocator(Chunky& in, uint32_t version)
 {
     in.ReadDataChunk(DataChunkId, PartVersion);
     auto stream = std::make_unique<LocatorStream>(in.ReadU32());
@@ -20,7 +20,7 @@ std::unique_ptr<Stream> LoadOldLocator(Chunky& in, std::uint32_t version)
 
     ChannelList list;
     LoadChannelList(in, OldLocatorChannels, list);
-    if (constexpr std::uint32_t connections = dbChannel("Conn");
+    if (constexpr uint32_t connections = dbChannel("Conn");
         in.ScanNextChunk(Chunky::FolderChunk, connections))
     {
         in.ReadFolderChunk(connections, PartVersion);
@@ -56,7 +56,7 @@ void LocatorStreamFactory::Write(Chunky& out, const LocatorStream& stream) const
 
 std::unique_ptr<Stream> LocatorStreamFactory::Load(Chunky& in) const
 {
-    const std::uint32_t version = in.ReadFolderChunk(LocatorFolder, StreamVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(LocatorFolder, StreamVersion).GetVersion();
     if (version < StreamVersion)
     {
         return LoadOldLocator(in, version);

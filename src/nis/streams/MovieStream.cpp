@@ -12,7 +12,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t MovieFolder = dbChannel("MOVI"); // of the stream, and of the info in it
+constexpr uint32_t MovieFolder = dbChannel("MOVI"); // of the stream, and of the info in it
 
 /// The last start up to that frame, unless a stop came after it.
 const EventMovie* FindMovieStart(const MovieStreamInfo& info, float frameTime, float framesPerSecond)

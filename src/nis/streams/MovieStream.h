@@ -15,7 +15,7 @@ struct MovieStreamInfo final : InfoOf<MovieStreamInfo>
 {
     static constexpr const char* KindName = "Movie";
     static constexpr bool IsPlaced = false;
-    enum : std::uint32_t
+    enum : uint32_t
     {
         Switches,
         Opacity,
@@ -23,7 +23,7 @@ struct MovieStreamInfo final : InfoOf<MovieStreamInfo>
     };
 
     /// Values of its events; others are passed over.
-    enum Command : std::int32_t
+    enum Command : int32_t
     {
         StartMovie,
         StopMovie
@@ -52,7 +52,7 @@ public:
     bool isShown = false;
 
 private:
-    std::uint32_t mMovieId = 0;
+    uint32_t mMovieId = 0;
     bool mWasOpened = false;
 };
 

@@ -14,7 +14,7 @@
 namespace
 {
 /// By its index plus 1; null for 0.
-Player* FindRemainOwner(World& world, std::uint32_t number)
+Player* FindRemainOwner(World& world, uint32_t number)
 {
     return number != 0 ? world.GetPlayerManager().GetPlayerAt(number - 1) : nullptr;
 }
@@ -114,8 +114,8 @@ Entity* NISRemainAtEndImp::CreateEntity(const EntityData& data, const Squad* squ
                         .blueprint = data.blueprint.c_str(),
                         .ebpName = info.ebpName.c_str(),
                         .inSquad = squad != nullptr,
-                        .owner = squad ? squad->GetOwner()
-                                       : FindRemainOwner(mWorld, std::uint32_t(info.playerIndex)),
+                        .owner =
+                            squad ? squad->GetOwner() : FindRemainOwner(mWorld, uint32_t(info.playerIndex)),
                         .element = info.element,
                         .squadLeader = info.squadLeader,
                         .elementLeader = info.elementLeader,
@@ -127,7 +127,7 @@ Entity* NISRemainAtEndImp::CreateEntity(const EntityData& data, const Squad* squ
     }
     for (const auto& [variable, value] : data.variables)
     {
-        record.variables.emplace_back(variable.value, std::bit_cast<std::uint32_t>(value));
+        record.variables.emplace_back(variable.value, std::bit_cast<uint32_t>(value));
     }
     SettleVisual(data);
     record.animator->SetVisualSaved(true);

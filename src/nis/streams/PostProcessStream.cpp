@@ -8,7 +8,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t PostFolder = dbChannel("POST"), PostInfoFolder = dbChannel("PstI");
+constexpr uint32_t PostFolder = dbChannel("POST"), PostInfoFolder = dbChannel("PstI");
 constexpr ChannelName OldPostChannels[] = {{0, "Sepia", EventKind::CurveKey}};
 
 void SetSepia(float amount)
@@ -43,7 +43,7 @@ void PostProcessStreamFactory::Write(Chunky& out, const PostProcessStream& strea
 
 std::unique_ptr<Stream> PostProcessStreamFactory::Load(Chunky& in) const
 {
-    const std::uint32_t version = in.ReadFolderChunk(PostFolder, StreamVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(PostFolder, StreamVersion).GetVersion();
     auto stream = std::make_unique<PostProcessStream>(ReadStreamId(in));
     PostProcessStreamInfo& info = stream->GetInfo();
     if (version >= StreamVersion)

@@ -9,7 +9,7 @@ struct PostProcessStreamInfo final : InfoOf<PostProcessStreamInfo>
 {
     static constexpr const char* KindName = "PostProcess";
     static constexpr bool IsPlaced = false;
-    static constexpr std::uint32_t Sepia = 0;
+    static constexpr uint32_t Sepia = 0;
 
     PostProcessStreamInfo();
     const char* GetName() const override { return "Post Process"; }

@@ -15,8 +15,8 @@ struct RemainInfo
 {
     std::string ebpName;
     std::string squadName, eGroupName; // empty for none
-    std::int32_t playerIndex = 0;      // the index plus 1; 0 for none
-    std::int32_t element = -1;         // within its squad; -1 keeps it out
+    int32_t playerIndex = 0;           // the index plus 1; 0 for none
+    int32_t element = -1;              // within its squad; -1 keeps it out
     bool squadLeader = false, elementLeader = false;
 };
 

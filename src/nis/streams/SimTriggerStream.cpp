@@ -17,7 +17,7 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t TriggerFolder = dbChannel("SIMT"), TriggerInfoFolder = dbChannel("SimI");
+constexpr uint32_t TriggerFolder = dbChannel("SIMT"), TriggerInfoFolder = dbChannel("SimI");
 constexpr ChannelName OldTriggerChannels[] = {{0, "Trigger", EventKind::SimTrigger},
                                               {1, "PTrigger", EventKind::SimPointTrigger},
                                               {2, "Vesk", EventKind::Vesk},
@@ -50,7 +50,7 @@ void SimTriggerStreamFactory::Write(Chunky& out, const SimTriggerStream& stream)
 
 std::unique_ptr<Stream> SimTriggerStreamFactory::Load(Chunky& in) const
 {
-    const std::uint32_t version = in.ReadFolderChunk(TriggerFolder, StreamVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(TriggerFolder, StreamVersion).GetVersion();
     auto stream = std::make_unique<SimTriggerStream>(ReadStreamId(in));
     SimTriggerStreamInfo& info = stream->GetInfo();
     if (version >= StreamVersion)
@@ -72,7 +72,7 @@ std::unique_ptr<Stream> SimTriggerStreamFactory::Load(Chunky& in) const
         LoadChannelList(in, OldTriggerChannels, list);
         for (const ChannelName& channel : OldTriggerChannels)
         {
-            BindEventChannel(list, channel.keyIndex, info.GetSlot(std::uint32_t(channel.keyIndex)));
+            BindEventChannel(list, channel.keyIndex, info.GetSlot(uint32_t(channel.keyIndex)));
         }
     }
     in.PopChunk();

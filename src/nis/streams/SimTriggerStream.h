@@ -13,7 +13,7 @@ struct SimTriggerStreamInfo final : InfoOf<SimTriggerStreamInfo>
 {
     static constexpr const char* KindName = "SimTrigger";
     static constexpr bool IsPlaced = false;
-    enum : std::uint32_t
+    enum : uint32_t
     {
         Triggers,      // commands for the one entity of a group
         PointTriggers, // commands at a locator

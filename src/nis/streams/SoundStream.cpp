@@ -12,14 +12,14 @@ namespace NIS
 {
 namespace
 {
-constexpr std::uint32_t SoundFolder = dbChannel("SOND"), SoundInfoFolder = dbChannel("SouI");
+constexpr uint32_t SoundFolder = dbChannel("SOND"), SoundInfoFolder = dbChannel("SouI");
 constexpr ChannelName OldSoundChannels[] = {{0, "Sample", EventKind::Sound},
                                             {1, "Volume", EventKind::CurveKey}};
 constexpr float MusicFadeIn = 0.5f, MusicFadeOut = 2; // seconds
 
-std::unique_ptr<Stream> LoadOldSound(Chunky& in, std::uint32_t version)
+std::unique_ptr<Stream> LoadOldSound(Chunky& in, uint32_t version)
 {
-    const std::uint32_t dataVersion = in.ReadDataChunk(DataChunkId, 1002).GetVersion();
+    const uint32_t dataVersion = in.ReadDataChunk(DataChunkId, 1002).GetVersion();
     auto stream = std::make_unique<SoundStream>(in.ReadU32());
     SoundStreamInfo& info = stream->GetInfo();
     info.SetName(ReadText(in));
@@ -110,7 +110,7 @@ bool SoundStreamInfo::IsValid() const
     return sounds && sounds->GetChannel();
 }
 
-bool SoundInstance::PlaySoundEvent(const std::string& name, std::uint32_t eventId, bool isOrphan)
+bool SoundInstance::PlaySoundEvent(const std::string& name, uint32_t eventId, bool isOrphan)
 {
     tonekit::ContainerRef container;
     if (eventId == startedEventId || !tonekit::play(name.c_str(), container))
@@ -137,7 +137,7 @@ void SoundInstance::StopSounds(bool isReset)
     }
 }
 
-tonekit::PooledContainer* SoundInstance::FindSoundContainer(std::uint32_t eventId) const
+tonekit::PooledContainer* SoundInstance::FindSoundContainer(uint32_t eventId) const
 {
     const auto found = mPlayingSounds.find(eventId);
     return found == mPlayingSounds.end() ? nullptr : found->second.container.get();
@@ -162,7 +162,7 @@ void SoundStreamFactory::Write(Chunky& out, const SoundStream& stream) const
 
 std::unique_ptr<Stream> SoundStreamFactory::Load(Chunky& in) const
 {
-    const std::uint32_t version = in.ReadFolderChunk(SoundFolder, StreamVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(SoundFolder, StreamVersion).GetVersion();
     if (version < StreamVersion)
     {
         return LoadOldSound(in, version);
@@ -225,7 +225,7 @@ void SoundExecutor::SkipToEnd(float, float, StreamInstance& instance)
     static_cast<SoundInstance&>(instance).StopSounds(false);
 }
 
-void SoundExecutor::StartMasterSound(StreamInstance& instance, std::uint32_t eventId)
+void SoundExecutor::StartMasterSound(StreamInstance& instance, uint32_t eventId)
 {
     auto& own = static_cast<SoundInstance&>(instance);
     for (const std::unique_ptr<Event>& event :
@@ -240,7 +240,7 @@ void SoundExecutor::StartMasterSound(StreamInstance& instance, std::uint32_t eve
     }
 }
 
-std::optional<float> SoundExecutor::GetMasterSoundTime(StreamInstance& instance, std::uint32_t eventId)
+std::optional<float> SoundExecutor::GetMasterSoundTime(StreamInstance& instance, uint32_t eventId)
 {
     const tonekit::Container* sound = static_cast<SoundInstance&>(instance).FindSoundContainer(eventId);
     if (!sound || !sound->active())

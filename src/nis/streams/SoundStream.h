@@ -13,7 +13,7 @@ struct SoundStreamInfo final : InfoOf<SoundStreamInfo>
 {
     static constexpr const char* KindName = "Sound";
     static constexpr bool IsPlaced = false;
-    enum : std::uint32_t
+    enum : uint32_t
     {
         Sounds,
         Volume,
@@ -42,15 +42,15 @@ public:
     void Reset() override { StopSounds(true); }
 
     /// False when there is no such sound, and for the event that was started ahead.
-    bool PlaySoundEvent(const std::string& name, std::uint32_t eventId, bool isOrphan);
+    bool PlaySoundEvent(const std::string& name, uint32_t eventId, bool isOrphan);
 
     /// isReset: orphans may play to their end.
     void StopSounds(bool isReset);
-    tonekit::PooledContainer* FindSoundContainer(std::uint32_t eventId) const; // may be null
+    tonekit::PooledContainer* FindSoundContainer(uint32_t eventId) const; // may be null
 
-    bool hasFades = false;            // from the opening step on
-    bool ownsMusic = false;           // it ends with the sounds
-    std::uint32_t startedEventId = 0; // the master sound, which begins before its event is due
+    bool hasFades = false;       // from the opening step on
+    bool ownsMusic = false;      // it ends with the sounds
+    uint32_t startedEventId = 0; // the master sound, which begins before its event is due
 
 private:
     struct PlayingSound
@@ -59,7 +59,7 @@ private:
         bool isOrphan;
     };
 
-    std::map<std::uint32_t, PlayingSound> mPlayingSounds; // by event
+    std::map<uint32_t, PlayingSound> mPlayingSounds; // by event
 };
 
 class SoundStreamFactory final : public FactoryOf<SoundStreamInfo, SoundInstance>
@@ -81,8 +81,8 @@ public:
     void Update(const Step& step, StreamInstance& instance) override;
     void SkipToEnd(float, float, StreamInstance& instance) override;
 
-    void StartMasterSound(StreamInstance& instance, std::uint32_t eventId) override;
-    std::optional<float> GetMasterSoundTime(StreamInstance& instance, std::uint32_t eventId) override;
+    void StartMasterSound(StreamInstance& instance, uint32_t eventId) override;
+    std::optional<float> GetMasterSoundTime(StreamInstance& instance, uint32_t eventId) override;
 
 private:
     void Play(SoundInstance& instance, const EventSound& event) const;

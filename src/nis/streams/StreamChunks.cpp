@@ -5,9 +5,9 @@
 
 namespace NIS
 {
-void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uint32_t end)
+void LoadControllers(Chunky& in, StreamInfo& info, uint32_t first, uint32_t end)
 {
-    for (std::uint32_t channel = first; channel < end; ++channel)
+    for (uint32_t channel = first; channel < end; ++channel)
     {
         info.SetSlot(channel, ControllerTable::Load<Controller>(in));
     }

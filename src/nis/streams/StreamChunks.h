@@ -6,14 +6,14 @@
 namespace NIS
 {
 /// Streams from this version on keep controllers; older ones keep a list of channels.
-inline constexpr std::uint32_t StreamVersion = 2000;
+inline constexpr uint32_t StreamVersion = 2000;
 
 /// Of the chunks within a stream's, unless they have their own.
-inline constexpr std::uint32_t PartVersion = 1000;
+inline constexpr uint32_t PartVersion = 1000;
 
 /// The next chunks become the channels from `first` to before `end`. A controller of an unfit kind counts as
 /// a missing one when the stream plays.
-void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uint32_t end);
+void LoadControllers(Chunky& in, StreamInfo& info, uint32_t first, uint32_t end);
 
 /// The rest of a placed stream behind the info's own values: its controllers, the end of the info's chunk,
 /// the channel lists, and the end of the stream's chunk.

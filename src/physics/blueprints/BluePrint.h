@@ -12,7 +12,7 @@
 
 namespace Phy
 {
-inline constexpr std::uint32_t WarningChannel = dbChannel("PHYW");
+inline constexpr uint32_t WarningChannel = dbChannel("PHYW");
 
 template<class T> using SortedPtrMap = std::map<Dictionary::Key, std::unique_ptr<T>>;
 
@@ -57,7 +57,7 @@ public:
         int boneIndex = -1;
     };
 
-    enum Flags : std::uint32_t
+    enum Flags : uint32_t
     {
         OrphansWithoutMeshes = 1,
         AlternateOrphans = 2
@@ -115,7 +115,7 @@ public:
     // Filled when the blueprint is bound to a skeleton.
     SlotContainer<Dependency>::FixedVector dependencies;
     std::vector<RigidBodyNode*> rootBodies;
-    std::uint32_t flags = 0;
+    uint32_t flags = 0;
 
 private:
     struct ReloadListener

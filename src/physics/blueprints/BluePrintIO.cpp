@@ -8,13 +8,12 @@ namespace Phy::BluePrintIO
 {
 namespace
 {
-constexpr std::uint32_t BodiesId = dbChannel("RBAR"), BodyId = dbChannel("RBND"),
-                        BodyInfoId = dbChannel("GRBI");
-constexpr std::uint32_t ConstraintsId = dbChannel("CSTA"), ConstraintId = dbChannel("CSTN");
-constexpr std::uint32_t RigsId = dbChannel("RIGA"), RigId = dbChannel("ZRIG"), RigFlagId = dbChannel("RGDT");
-constexpr std::uint32_t SelectionsId = dbChannel("SRBA"), SelectionId = dbChannel("SERB");
-constexpr std::uint32_t LinksId = dbChannel("CSIA"), LinkId = dbChannel("CSIF");
-constexpr std::uint32_t DefaultRigId = dbChannel("BPDT");
+constexpr uint32_t BodiesId = dbChannel("RBAR"), BodyId = dbChannel("RBND"), BodyInfoId = dbChannel("GRBI");
+constexpr uint32_t ConstraintsId = dbChannel("CSTA"), ConstraintId = dbChannel("CSTN");
+constexpr uint32_t RigsId = dbChannel("RIGA"), RigId = dbChannel("ZRIG"), RigFlagId = dbChannel("RGDT");
+constexpr uint32_t SelectionsId = dbChannel("SRBA"), SelectionId = dbChannel("SERB");
+constexpr uint32_t LinksId = dbChannel("CSIA"), LinkId = dbChannel("CSIF");
+constexpr uint32_t DefaultRigId = dbChannel("BPDT");
 
 std::string ReadText(Chunky& in)
 {
@@ -25,7 +24,7 @@ std::string ReadText(Chunky& in)
 
 /// Enters a folder, and in it each chunk of one kind, whose name `read` gets. Other chunks are passed over.
 template<class Read>
-void ReadArray(Chunky& in, std::uint32_t folderId, Chunky::ChunkType type, std::uint32_t id, const Read& read)
+void ReadArray(Chunky& in, uint32_t folderId, Chunky::ChunkType type, uint32_t id, const Read& read)
 {
     CheckVersion(in.ReadFolderChunk(folderId, ChunkVersion).GetVersion());
     for (Chunky::ChunkHeader next; in.PeekNextChunk(next);)
@@ -44,16 +43,16 @@ void ReadArray(Chunky& in, std::uint32_t folderId, Chunky::ChunkType type, std::
 
 GenericRBodyInfo LoadBodyInfo(Chunky& in)
 {
-    constexpr std::uint32_t manyMeshes = 1000;
+    constexpr uint32_t manyMeshes = 1000;
     in.ReadDataChunk(BodyInfoId, ChunkVersion);
     GenericRBodyInfo info{ReadText(in).substr(0, GenericRBodyInfo::MaxBoneName), {}};
-    const std::uint32_t count = in.ReadCount(sizeof(std::uint32_t));
+    const uint32_t count = in.ReadCount(sizeof(uint32_t));
     if (count > manyMeshes)
     {
         dbWarningfAux(WarningChannel, "Rigid body has a huge number of mesh names (%u > %u)", count,
                       manyMeshes);
     }
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         if (info.meshNames.emplace_back(ReadText(in)).empty())
         {
@@ -117,8 +116,8 @@ void LoadSelection(Chunky& in, const char* body, const BluePrint& blueprint, Rig
     {
         Fail("Invalid selected rigid body name");
     }
-    const std::uint32_t motion = in.ReadU32();
-    if (motion > std::uint32_t(MotionType::Dynamic))
+    const uint32_t motion = in.ReadU32();
+    if (motion > uint32_t(MotionType::Dynamic))
     {
         Fail(Fault::Format("Selected rigid body has an invalid motion type [%s: %u]", body, motion),
              "BluePrintIO::LoadRigArray -- Selected rigid body has an invalid motion type");
@@ -184,7 +183,7 @@ void SaveRig(Chunky& out, const Rig& rig)
     for (const Rig::SelRBodyNode& selected : rig.GetSelectedBodies())
     {
         out.WriteDataChunkName(SelectionId, ChunkVersion, names.GetString(selected.body));
-        out.WriteU32(std::uint32_t(selected.motion));
+        out.WriteU32(uint32_t(selected.motion));
         out.WriteString(names.GetString(selected.collisionTag));
         out.PopChunk();
     }
@@ -209,7 +208,7 @@ void SaveBody(Chunky& out, const RigidBodyNode& body)
 {
     out.WriteDataChunk(BodyInfoId, ChunkVersion);
     out.WriteString(body.info.boneName);
-    out.WriteU32(std::uint32_t(body.info.meshNames.size()));
+    out.WriteU32(uint32_t(body.info.meshNames.size()));
     for (const std::string& mesh : body.info.meshNames)
     {
         out.WriteString(mesh);
@@ -219,7 +218,7 @@ void SaveBody(Chunky& out, const RigidBodyNode& body)
 }
 
 template<class Node, class Write>
-void WriteArray(Chunky& out, std::uint32_t folderId, std::uint32_t id, const SortedPtrMap<Node>& nodes,
+void WriteArray(Chunky& out, uint32_t folderId, uint32_t id, const SortedPtrMap<Node>& nodes,
                 const Write& write)
 {
     out.WriteFolderChunk(folderId, ChunkVersion);
@@ -239,7 +238,7 @@ void Fail(const std::string& warning, const char* reason)
     throw std::runtime_error(reason ? reason : warning);
 }
 
-void CheckVersion(std::uint32_t version)
+void CheckVersion(uint32_t version)
 {
     if (version != ChunkVersion)
     {

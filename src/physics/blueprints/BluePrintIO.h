@@ -15,7 +15,7 @@ class BluePrintNodeSerializer;
 namespace BluePrintIO
 {
 inline constexpr const char* Extension = "phq";
-inline constexpr std::uint32_t ChunkVersion = 24;
+inline constexpr uint32_t ChunkVersion = 24;
 
 /// False: there is no such file, or, with a warning, it is damaged. What was read until then stays.
 bool LoadFile(BluePrint& blueprint, const char* path, BluePrintNodeSerializer& serializer);
@@ -26,6 +26,6 @@ void Save(Chunky& out, const BluePrint& blueprint);
 
 /// For serializers: warns, and throws the reason, or without one the warning.
 [[noreturn]] void Fail(const std::string& warning, const char* reason = nullptr);
-void CheckVersion(std::uint32_t version);
+void CheckVersion(uint32_t version);
 }
 }

@@ -12,7 +12,7 @@ namespace
 using Phy::BluePrintIO::ChunkVersion;
 using Phy::BluePrintIO::Fail;
 
-constexpr std::uint32_t BodyPatternId = dbChannel("HKRB"), JointPatternId = dbChannel("HKCT");
+constexpr uint32_t BodyPatternId = dbChannel("HKRB"), JointPatternId = dbChannel("HKCT");
 
 class PatternType final : public Inv::ResourceTypeInfo
 {
@@ -102,7 +102,7 @@ std::unique_ptr<ConstraintNode> ConstraintNode::Create(hkConstraint& pattern)
 
 namespace BluePrintIO
 {
-void ReadSerializable(PatternData& out, Chunky& in, std::uint32_t id)
+void ReadSerializable(PatternData& out, Chunky& in, uint32_t id)
 {
     const Chunky::ChunkHeader header = in.ReadDataChunk(id, ChunkVersion);
     if (!*header.GetName())
@@ -127,7 +127,7 @@ void ReadSerializable(PatternData& out, Chunky& in, std::uint32_t id)
     out.object = PhysKit::LoadPackfile(out.buffer, out.bufferSize, header.GetName());
 }
 
-void WriteSerializable(const hkReferencedObject* object, Chunky& out, std::uint32_t id)
+void WriteSerializable(const hkReferencedObject* object, Chunky& out, uint32_t id)
 {
     if (!object)
     {

@@ -69,7 +69,7 @@ namespace BluePrintIO
 class NodeSerializer final : public Phy::BluePrintNodeSerializer
 {
 public:
-    static constexpr std::uint32_t Id = dbChannel("HVOK");
+    static constexpr uint32_t Id = dbChannel("HVOK");
     static NodeSerializer& Get();
 
     void SaveNode(Chunky& out, const Phy::ConstraintNode& node) override;
@@ -103,7 +103,7 @@ private:
 };
 
 /// The object stays null when the packfile is refused.
-void ReadSerializable(PatternData& out, Chunky& in, std::uint32_t id);
-void WriteSerializable(const hkReferencedObject* object, Chunky& out, std::uint32_t id);
+void ReadSerializable(PatternData& out, Chunky& in, uint32_t id);
+void WriteSerializable(const hkReferencedObject* object, Chunky& out, uint32_t id);
 }
 }

@@ -8,7 +8,7 @@ Dictionary& Phy::GetBlueprintDictionary()
     return *names;
 }
 
-Phy::BluePrintNodeSerializer::BluePrintNodeSerializer(std::uint32_t id) : id(id)
+Phy::BluePrintNodeSerializer::BluePrintNodeSerializer(uint32_t id) : id(id)
 {
     dbTimeStampedTracefAux("PHYSICS -- Created node factory '%s'", dbDecode4Letters(id));
 }

@@ -21,7 +21,7 @@ Dictionary& GetBlueprintDictionary();
 /// What ties a rigid body to a model, whatever simulates it.
 struct GenericRBodyInfo
 {
-    static constexpr std::size_t MaxBoneName = 128;
+    static constexpr size_t MaxBoneName = 128;
 
     std::string boneName; // empty: it follows no bone
     std::vector<std::string> meshNames;
@@ -67,7 +67,7 @@ class BluePrintNodeSerializer
 {
 public:
     /// Four letters that tell the engine.
-    explicit BluePrintNodeSerializer(std::uint32_t id);
+    explicit BluePrintNodeSerializer(uint32_t id);
 
     virtual void SaveNode(Chunky& out, const ConstraintNode& node) = 0;
     virtual void SaveNode(Chunky& out, const RigidBodyNode& node) = 0;
@@ -77,6 +77,6 @@ public:
     virtual std::unique_ptr<RigidBodyNode> CloneNode(const RigidBodyNode& node) = 0;
     virtual ~BluePrintNodeSerializer() = default;
 
-    const std::uint32_t id;
+    const uint32_t id;
 };
 }

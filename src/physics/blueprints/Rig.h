@@ -8,7 +8,7 @@
 
 namespace Phy
 {
-enum class MotionType : std::uint32_t
+enum class MotionType : uint32_t
 {
     Fixed = 0,
     Keyframed = 1, // follows the animation and pushes others

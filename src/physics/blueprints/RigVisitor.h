@@ -13,7 +13,7 @@ public:
     /// False when the blueprint has no such rig.
     bool IsValid() const { return mIsValid; }
     bool IsAtEnd() const { return mRest.empty(); }
-    std::size_t GetRemaining() const { return mRest.size(); }
+    size_t GetRemaining() const { return mRest.size(); }
     const Entry& GetEntry() const { return mRest.front(); }
     void Next() { mRest = mRest.subspan(1); }
 

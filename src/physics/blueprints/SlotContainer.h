@@ -46,7 +46,7 @@ template<class T> struct SlotContainer
         void LayOut(const SlotIndexLayout& layout)
         {
             mLayout = &layout;
-            mPlaces.resize(std::size_t(SlotIndexLayout::GetSlotCount(&layout)));
+            mPlaces.resize(size_t(SlotIndexLayout::GetSlotCount(&layout)));
             Clear();
             mItems.reserve(mPlaces.size());
         }
@@ -66,11 +66,11 @@ template<class T> struct SlotContainer
         /// False for a slot that is taken, and for a handle of another layout.
         bool Insert(T item, SlotHandle handle)
         {
-            if (!Accepts(handle) || mPlaces[std::size_t(handle.index)] != Empty)
+            if (!Accepts(handle) || mPlaces[size_t(handle.index)] != Empty)
             {
                 return false;
             }
-            mPlaces[std::size_t(handle.index)] = int(mItems.size());
+            mPlaces[size_t(handle.index)] = int(mItems.size());
             mItems.push_back(std::move(item));
             mSlots.push_back(handle.index);
             return true;
@@ -84,10 +84,10 @@ template<class T> struct SlotContainer
             {
                 return std::nullopt;
             }
-            std::swap(mItems[std::size_t(place)], mItems.back());
-            std::swap(mSlots[std::size_t(place)], mSlots.back());
-            mPlaces[std::size_t(mSlots[std::size_t(place)])] = place;
-            mPlaces[std::size_t(handle.index)] = Empty;
+            std::swap(mItems[size_t(place)], mItems.back());
+            std::swap(mSlots[size_t(place)], mSlots.back());
+            mPlaces[size_t(mSlots[size_t(place)])] = place;
+            mPlaces[size_t(handle.index)] = Empty;
             std::optional<T> removed(std::move(mItems.back()));
             mItems.pop_back();
             mSlots.pop_back();
@@ -104,7 +104,7 @@ template<class T> struct SlotContainer
             return place == Empty ? end() : begin() + place;
         }
 
-        SlotHandle GetHandleAt(std::size_t position) const { return {mSlots[position], mLayout}; }
+        SlotHandle GetHandleAt(size_t position) const { return {mSlots[position], mLayout}; }
 
         void Clear()
         {
@@ -113,7 +113,7 @@ template<class T> struct SlotContainer
             mPlaces.assign(mPlaces.size(), Empty);
         }
 
-        std::size_t size() const { return mItems.size(); }
+        size_t size() const { return mItems.size(); }
         iterator begin() { return mItems.begin(); }
         iterator end() { return mItems.end(); }
         const_iterator begin() const { return mItems.begin(); }
@@ -125,7 +125,7 @@ template<class T> struct SlotContainer
         bool Accepts(SlotHandle handle) const { return handle.layout == mLayout && handle.IsValid(); }
         int GetPlace(SlotHandle handle) const
         {
-            return Accepts(handle) ? mPlaces[std::size_t(handle.index)] : Empty;
+            return Accepts(handle) ? mPlaces[size_t(handle.index)] : Empty;
         }
 
         std::vector<T> mItems;

@@ -20,7 +20,7 @@ const Matrix43f* FindBone(const RunTimeStruct::Buffer& pose, const RunTimeStruct
 }
 }
 
-Animator::Animator(Phy::World& world, std::uint32_t spec, const Inv::ResourceRef& blueprint,
+Animator::Animator(Phy::World& world, uint32_t spec, const Inv::ResourceRef& blueprint,
                    ra::RenderModelInstance& instance, Phy::AnimatorData::Listener listener,
                    const Matrix43f& transform)
     : mWorld(world), mBodies(blueprint, listener), mInstance(instance), mModel(instance.GetModelResource()),
@@ -59,7 +59,7 @@ Animator::~Animator()
     }
 }
 
-void Animator::OnSystemSpecChanged(std::uint32_t spec)
+void Animator::OnSystemSpecChanged(uint32_t spec)
 {
     static const dca::Key state = dca::GetKey("PhysicsSystemSpec"), on = dca::GetKey("On"),
                           off = dca::GetKey("Off");
@@ -242,7 +242,7 @@ Animator::PoseChange Animator::ApplyPoseToModel()
         return PoseChange::None;
     }
     const ra::Skeleton* skeleton = GetModel().GetSkeleton();
-    const std::size_t count = mBodies.GetEntities().size();
+    const size_t count = mBodies.GetEntities().size();
     if (const Phy::Entity* root = mSummary & HasKeyframed ? nullptr : FindRoot())
     {
         mTransform = root->GetTransform();
@@ -252,7 +252,7 @@ Animator::PoseChange Animator::ApplyPoseToModel()
             if (Matrix43f* bone = FindBoneForChange(node.pose.bone))
             {
                 WriteBone(node, *bone,
-                          node.boneIndex >= 0 ? skeleton->GetBone(std::size_t(node.boneIndex)).model
+                          node.boneIndex >= 0 ? skeleton->GetBone(size_t(node.boneIndex)).model
                                               : Math::Identity43);
             }
             return PoseChange::Transform;
@@ -329,7 +329,7 @@ void Animator::MoveFollowers(const Phy::BluePrint::Dependency& body, const Matri
 
 void Animator::MoveBone(int index, const Matrix43f& move)
 {
-    const Dictionary::Key member = GetModel().GetSkeleton()->GetBone(std::size_t(index)).poseKey;
+    const Dictionary::Key member = GetModel().GetSkeleton()->GetBone(size_t(index)).poseKey;
     if (Matrix43f* bone = FindBoneForChange({member, 1, RunTimeStruct::GetTypeInfo_Math_Matrix43f()}))
     {
         *bone = *bone * move;
@@ -342,15 +342,14 @@ void Animator::Summarize()
 {
     const RunTimeStruct::Layout& layout = GetModel().GetPoseLayout();
     mSummary = 0;
-    mKeyframedMembers = BitArray(std::uint32_t(layout.GetMemberCount()));
+    mKeyframedMembers = BitArray(uint32_t(layout.GetMemberCount()));
     for (const std::unique_ptr<Phy::Entity>& entity : mBodies.GetEntities())
     {
-        mSummary |= 1u << std::uint32_t(entity->GetMotionType());
+        mSummary |= 1u << uint32_t(entity->GetMotionType());
         entity->SetFlag(Phy::Entity::PassesThrough, !mIsEnabled);
         if (entity->GetMotionType() == MotionType::Keyframed)
         {
-            mKeyframedMembers.Set(std::uint32_t(layout.GetMemberIndex(entity->GetNode()->pose.bone.key)),
-                                  true);
+            mKeyframedMembers.Set(uint32_t(layout.GetMemberIndex(entity->GetNode()->pose.bone.key)), true);
         }
     }
 }
@@ -418,8 +417,8 @@ bool Animator::StealAndTransition(Animator* source, Dictionary::Key rig, const M
         dbWarningfAux(Phy::WarningChannel,
                       "INTERNAL ERROR -- StealAndTransition: Either passed in animator ptr [%u] was invalid, "
                       "or rig key were invalid, or weak ptr to world was null [%u]",
-                      unsigned(reinterpret_cast<std::uintptr_t>(source)),
-                      unsigned(reinterpret_cast<std::uintptr_t>(&mWorld)));
+                      unsigned(reinterpret_cast<uintptr_t>(source)),
+                      unsigned(reinterpret_cast<uintptr_t>(&mWorld)));
         return false;
     }
     if (source->mBodies.GetBlueprint() != mBodies.GetBlueprint())

@@ -31,7 +31,7 @@ class Animator final : public SystemSpecObserver, private ra::RenderModel::Liste
 {
 public:
     /// Bits of the summary: some body is of that kind.
-    enum MotionBit : std::uint32_t
+    enum MotionBit : uint32_t
     {
         HasFixed = 1,
         HasKeyframed = 2,
@@ -46,7 +46,7 @@ public:
     };
 
     /// With the blueprint's default rig. World and instance outlive it.
-    Animator(Phy::World& world, std::uint32_t spec, const Inv::ResourceRef& blueprint,
+    Animator(Phy::World& world, uint32_t spec, const Inv::ResourceRef& blueprint,
              ra::RenderModelInstance& instance, Phy::AnimatorData::Listener listener,
              const Math::Matrix43f& transform);
 
@@ -54,7 +54,7 @@ public:
     Animator(const Animator& source, ra::RenderModelInstance& instance, Phy::AnimatorData::Listener listener);
     ~Animator() override;
 
-    void OnSystemSpecChanged(std::uint32_t spec) override;
+    void OnSystemSpecChanged(uint32_t spec) override;
 
     // Each frame --------------------------------------------------------------------------------------------
 
@@ -80,7 +80,7 @@ public:
 
     /// The members of the pose that keyframed bodies follow; empty without any.
     const BitArray& GetMotionRecord() const;
-    std::uint32_t GetMotionSummary() const { return mSummary; }
+    uint32_t GetMotionSummary() const { return mSummary; }
     bool IsSimulating() const { return mSummary & HasDynamic; }
 
     // Rigs --------------------------------------------------------------------------------------------------
@@ -127,7 +127,7 @@ private:
     Phy::AnimatorData mBodies;
     ra::RenderModelInstance& mInstance;
     Inv::ResourceRef mModel; // that it listens to
-    std::uint32_t mSummary = 0;
+    uint32_t mSummary = 0;
     Math::Matrix43f mTransform = Math::Identity43;
     BitArray mKeyframedMembers;
     Dictionary::Key mCurrentRig;

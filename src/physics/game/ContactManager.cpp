@@ -96,7 +96,7 @@ dca::Key ContactManager::FindEvent(const Phy::Contact& contact, const PhysicsVis
 void ContactManager::StartImpact(const Phy::Contact& contact, dca::Key event)
 {
     ra::DCAContext& context = mVisual.GetInstance().GetContext();
-    const std::uint32_t parameters = context.AllocateContact();
+    const uint32_t parameters = context.AllocateContact();
     if (parameters == 0)
     {
         return;

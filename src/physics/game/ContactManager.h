@@ -32,7 +32,7 @@ private:
         float age;
         int action;
         Phy::SlotHandle slot;
-        std::uint32_t parameters;
+        uint32_t parameters;
     };
 
     void HandleContact(const Phy::Contact& contact, const PhysicsVisual* other);

@@ -64,8 +64,7 @@ std::unique_ptr<Phy::AnimatorData> CreateRigidBodies(Phy::World& world, const Cr
         return nullptr;
     }
     auto bodies = std::make_unique<Phy::AnimatorData>(resource);
-    const std::size_t count =
-        world.AddRig(resource, blueprint->FindRigKey(), request.transform, *bodies).after;
+    const size_t count = world.AddRig(resource, blueprint->FindRigKey(), request.transform, *bodies).after;
     if (count != 1 || !bodies->GetConstraints().empty())
     {
         dbWarningfAux(Phy::WarningChannel,
@@ -101,16 +100,17 @@ public:
         }
     }
 
-    void OnSystemSpecChanged(std::uint32_t spec) override
+    void OnSystemSpecChanged(uint32_t spec) override
     {
         maximum = mWorld.GetGlobals().specs[spec].numAllowedPhyFX;
     }
 
     bool TakePlace()
     {
-        std::int32_t count = live;
+        int32_t count = live;
         while (count < maximum && !live.compare_exchange_weak(count, count + 1))
-        {}
+        {
+        }
         return count < maximum;
     }
 
@@ -153,7 +153,7 @@ public:
         ProcessDeletions();
     }
 
-    std::atomic<std::int32_t> maximum = 100, live = 0;
+    std::atomic<int32_t> maximum = 100, live = 0;
 
 private:
     void ProcessDeletions()
@@ -332,12 +332,12 @@ void Shutdown()
     delete std::exchange(integration, nullptr);
 }
 
-std::int32_t GetMaxMeshAnimators()
+int32_t GetMaxMeshAnimators()
 {
     return FindQueue() ? FindQueue()->maximum.load() : 0;
 }
 
-std::int32_t GetLiveMeshAnimators()
+int32_t GetLiveMeshAnimators()
 {
     return FindQueue() ? FindQueue()->live.load() : 0;
 }

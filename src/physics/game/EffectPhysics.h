@@ -20,8 +20,8 @@ bool Init();
 void Shutdown();
 
 // 0 while it is idle.
-std::int32_t GetMaxMeshAnimators();
-std::int32_t GetLiveMeshAnimators();
+int32_t GetMaxMeshAnimators();
+int32_t GetLiveMeshAnimators();
 }
 
 /// Loads the physics blueprint of a mesh effect with its type, rather than at the first explosion.

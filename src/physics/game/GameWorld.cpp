@@ -128,7 +128,7 @@ void StepWorld(float seconds)
     }
 }
 
-void SetMaxPhantoms(std::size_t count)
+void SetMaxPhantoms(size_t count)
 {
     if (gameWorld)
     {

@@ -37,7 +37,7 @@ void SetTerrainMaterialSource(const Dirt::TerrainMaterial* materials);
 const Dirt::TerrainMaterial* GetTerrainMaterialSource();
 
 void StepWorld(float seconds);
-void SetMaxPhantoms(std::size_t count);
+void SetMaxPhantoms(size_t count);
 
 /// Pushes the loose bodies away from a point, before the next step. Strengths are impulses, in kg m/s.
 void ApplySphereImpulse(const Math::Vector3f& centre, float radius, float strengthAtCentre,

@@ -35,7 +35,7 @@ bool ShowsAny(ra::RenderModelInstance& instance, const std::vector<std::string>&
     instance.ApplyMeshSelectors();
     return std::ranges::any_of(meshes, [&instance](const std::string& mesh) {
         return instance.GetVisibleParts().Get(
-            std::uint32_t(ra::FindSubMeshByName(instance.GetModel().GetRootMesh(), mesh.c_str())));
+            uint32_t(ra::FindSubMeshByName(instance.GetModel().GetRootMesh(), mesh.c_str())));
     });
 }
 
@@ -87,7 +87,7 @@ OrphanManager::OrphanManager(float overshoot, float perFrame, float lifetime)
     : mOvershoot(std::max(overshoot, 0.0f)), mPerFrame(std::clamp(perFrame, 0.0f, 1.0f)), mLifetime(lifetime)
 {}
 
-void OrphanManager::SetMaxOrphans(std::uint32_t count)
+void OrphanManager::SetMaxOrphans(uint32_t count)
 {
     if (count > MostOrphans)
     {
@@ -134,7 +134,7 @@ bool OrphanManager::HasRoom() const
 {
     const auto most = float(mMax);
     return mIsEnabled && float(mOrphans.size() + 1) <= most + mOvershoot * most &&
-           mMadeThisFrame < std::uint32_t(mPerFrame * most);
+           mMadeThisFrame < uint32_t(mPerFrame * most);
 }
 
 PhysicsVisual* OrphanManager::CloneWithoutBodies(PhysicsVisual& source, Animator& animator,
@@ -267,7 +267,7 @@ void OrphanManager::Cull()
         return orphan.visual->GetPhysicsAnimator()->GetMotionSummary() == Animator::HasFixed;
     });
     std::ranges::stable_sort(candidates, {}, &Record::score);
-    for (std::size_t count = candidates.size(); count > mMax; --count)
+    for (size_t count = candidates.size(); count > mMax; --count)
     {
         DestroyVisual(*mOrphans.back().visual);
         mOrphans.pop_back();

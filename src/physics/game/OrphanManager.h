@@ -22,7 +22,7 @@ class PhysicsVisual;
 class OrphanManager
 {
 public:
-    static constexpr std::uint32_t MostOrphans = 1000;
+    static constexpr uint32_t MostOrphans = 1000;
 
     static OrphanManager& GetGeneral();
     static OrphanManager& GetAlternate(); // its orphans last 12 to 20 seconds
@@ -32,9 +32,9 @@ public:
     OrphanManager(float overshoot, float perFrame, float lifetime);
     virtual ~OrphanManager() = default;
 
-    void SetMaxOrphans(std::uint32_t count);
-    std::uint32_t GetMaxOrphans() const { return mMax; }
-    std::size_t GetCount() const { return mOrphans.size(); }
+    void SetMaxOrphans(uint32_t count);
+    uint32_t GetMaxOrphans() const { return mMax; }
+    size_t GetCount() const { return mOrphans.size(); }
 
     /// Switching it off clears it.
     void SetEnabled(bool isEnabled);
@@ -66,12 +66,12 @@ private:
     void Cull();
     void Age(float seconds);
 
-    std::uint32_t mMax = 100;
+    uint32_t mMax = 100;
     std::vector<Record> mOrphans;
     float mSecondsSinceCull = 0;
     const float mOvershoot, mPerFrame, mLifetime;
     bool mIsEnabled = true;
-    std::uint32_t mMadeThisFrame = 0;
+    uint32_t mMadeThisFrame = 0;
     Random mRandom{4};
 };
 }

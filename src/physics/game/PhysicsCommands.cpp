@@ -276,7 +276,7 @@ public:
 private:
     void Run(const Parameters& parameters, dca::Context* context) const override
     {
-        constexpr std::size_t longest = 255;
+        constexpr size_t longest = 255;
         if (IsRefused(GetWorld()->IsStepping()))
         {
             return;

@@ -11,7 +11,7 @@ SystemSpecManager& SystemSpecManager::Get()
     return manager;
 }
 
-void SystemSpecManager::SetSystemSpec(std::uint32_t spec)
+void SystemSpecManager::SetSystemSpec(uint32_t spec)
 {
     if (spec >= std::size(Phy::GlobalDataStore::SpecNames))
     {

@@ -9,7 +9,7 @@ namespace GamePhy
 class SystemSpecObserver : public ast::Observer<SystemSpecObserver>
 {
 public:
-    virtual void OnSystemSpecChanged(std::uint32_t spec) = 0;
+    virtual void OnSystemSpecChanged(uint32_t spec) = 0;
 };
 
 /// The quality of the physics: an index of Phy::GlobalDataStore::specs, where 0 is none.
@@ -19,10 +19,10 @@ public:
     static SystemSpecManager& Get();
 
     /// The observers hear of it even when it is the same. One that is unknown is warned of.
-    void SetSystemSpec(std::uint32_t spec);
-    std::uint32_t GetSystemSpec() const { return mSpec; }
+    void SetSystemSpec(uint32_t spec);
+    uint32_t GetSystemSpec() const { return mSpec; }
 
 private:
-    std::uint32_t mSpec = 2;
+    uint32_t mSpec = 2;
 };
 }

@@ -94,10 +94,10 @@ std::unique_ptr<Constraint> AnimatorData::RemoveConstraintInstance(const Constra
 {
     const auto found = std::ranges::find(mConstraints, FindConstraintInstance(node, a, b),
                                          &std::unique_ptr<Constraint>::get);
-    return found == mConstraints.end() ? nullptr : TakeConstraint(std::size_t(found - mConstraints.begin()));
+    return found == mConstraints.end() ? nullptr : TakeConstraint(size_t(found - mConstraints.begin()));
 }
 
-std::unique_ptr<Constraint> AnimatorData::TakeConstraint(std::size_t place)
+std::unique_ptr<Constraint> AnimatorData::TakeConstraint(size_t place)
 {
     std::swap(mConstraints[place], mConstraints.back());
     std::unique_ptr<Constraint> taken = std::move(mConstraints.back());
@@ -108,7 +108,7 @@ std::unique_ptr<Constraint> AnimatorData::TakeConstraint(std::size_t place)
 void AnimatorData::PruneConstraints(Constraints& out)
 {
     const auto holds = [this](const Entity* entity) { return entity && GetEntityOfNode(entity->GetNode()); };
-    for (std::size_t i = 0; i < mConstraints.size();)
+    for (size_t i = 0; i < mConstraints.size();)
     {
         holds(mConstraints[i]->a) && holds(mConstraints[i]->b) ? void(++i) : out.push_back(TakeConstraint(i));
     }

@@ -74,7 +74,7 @@ public:
     void DispatchCollision(Contact& contact, const AnimatorData* other) const;
 
 private:
-    std::unique_ptr<Constraint> TakeConstraint(std::size_t place);
+    std::unique_ptr<Constraint> TakeConstraint(size_t place);
 
     EntitySlots mEntities;
     Constraints mConstraints;

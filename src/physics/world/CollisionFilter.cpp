@@ -49,13 +49,12 @@ bool CollisionFilter::MayCollide(const PhysKit::Collidable& first, const PhysKit
     return !a->collisionTag || a->collisionTag != b->collisionTag || !Entity::SameBlueprint(*a, *b);
 }
 
-bool CollisionFilter::MayHit(std::uint32_t rayFilterInfo, const PhysKit::CompoundShape& shape,
-                             int child) const
+bool CollisionFilter::MayHit(uint32_t rayFilterInfo, const PhysKit::CompoundShape& shape, int child) const
 {
     return mGroups.ShouldCollide(rayFilterInfo, shape.GetFilterInfo(child));
 }
 
-bool CollisionFilter::MayHit(std::uint32_t rayFilterInfo, const PhysKit::Collidable& collidable) const
+bool CollisionFilter::MayHit(uint32_t rayFilterInfo, const PhysKit::Collidable& collidable) const
 {
     return mGroups.ShouldCollide(rayFilterInfo, collidable.collisionFilterInfo);
 }

@@ -18,8 +18,8 @@ public:
     explicit CollisionFilter(const Phy::CollisionGroupTable& groups) : mGroups(groups) {}
 
     bool MayCollide(const PhysKit::Collidable& a, const PhysKit::Collidable& b) const override;
-    bool MayHit(std::uint32_t rayFilterInfo, const PhysKit::CompoundShape& shape, int child) const override;
-    bool MayHit(std::uint32_t rayFilterInfo, const PhysKit::Collidable& collidable) const override;
+    bool MayHit(uint32_t rayFilterInfo, const PhysKit::CompoundShape& shape, int child) const override;
+    bool MayHit(uint32_t rayFilterInfo, const PhysKit::Collidable& collidable) const override;
 
 private:
     const Phy::CollisionGroupTable& mGroups;

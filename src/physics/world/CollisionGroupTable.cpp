@@ -10,11 +10,9 @@ CollisionGroupTable::CollisionGroupTable()
     }
 }
 
-bool CollisionGroupTable::ShouldCollide(std::uint32_t a, std::uint32_t b) const
+bool CollisionGroupTable::ShouldCollide(uint32_t a, uint32_t b) const
 {
-    const auto isInTable = [](std::uint32_t group) {
-        return group != NoGroup && group < CollisionGroupCount;
-    };
+    const auto isInTable = [](uint32_t group) { return group != NoGroup && group < CollisionGroupCount; };
     return !isInTable(a) || !isInTable(b) || mMatrix[a + CollisionGroupCount * b];
 }
 

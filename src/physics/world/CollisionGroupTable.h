@@ -5,7 +5,7 @@
 
 namespace Phy
 {
-enum CollisionGroup : std::uint32_t
+enum CollisionGroup : uint32_t
 {
     NoGroup, // collides with everything, as do numbers beyond the last
     GroundGroup,
@@ -21,7 +21,7 @@ class CollisionGroupTable
 public:
     CollisionGroupTable();
 
-    bool ShouldCollide(std::uint32_t a, std::uint32_t b) const;
+    bool ShouldCollide(uint32_t a, uint32_t b) const;
 
     /// In both orders.
     void SetPair(CollisionGroup a, CollisionGroup b, bool collide);

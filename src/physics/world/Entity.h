@@ -104,7 +104,7 @@ private:
     MotionType mMotion = MotionType::Dynamic;
     AnimatorData* mOwner = nullptr;
     RigidBodyNode* mNode;
-    std::uint32_t mFlags = 0;
+    uint32_t mFlags = 0;
 };
 
 /// For messages.

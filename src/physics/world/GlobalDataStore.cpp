@@ -43,7 +43,7 @@ public:
     }
 
 private:
-    static constexpr double Most = std::numeric_limits<std::int32_t>::max();
+    static constexpr double Most = std::numeric_limits<int32_t>::max();
 
     void WarnOfMissing(const char* what) const
     {
@@ -102,7 +102,7 @@ private:
                               "system spec", mConfig.GetName(), name);
                 continue;
             }
-            ReadSpec(mStore.specs[std::size_t(found - names)]);
+            ReadSpec(mStore.specs[size_t(found - names)]);
             mConfig.PopTable();
         }
         mConfig.PopTable();

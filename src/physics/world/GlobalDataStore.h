@@ -21,8 +21,8 @@ struct PhysicsMaterial
 /// What one level of quality allows.
 struct SystemSpecLimits
 {
-    std::int32_t numAllowedOrphans = 100, numAllowedOrphansAlt1 = 15;
-    std::int32_t numAllowedPhyFX = 100, numAllowedPhantoms = 100;
+    int32_t numAllowedOrphans = 100, numAllowedOrphansAlt1 = 15;
+    int32_t numAllowedPhyFX = 100, numAllowedPhantoms = 100;
     float desiredStepFrequency = 60; // Hz
 };
 
@@ -30,10 +30,10 @@ struct SystemSpecLimits
 struct ImpactLimits
 {
     float minImpactNormVelocity = 0.05f, impactTimeout = 0.33f;
-    std::int32_t maxNumScrapes = 4;
+    int32_t maxNumScrapes = 4;
     float minScrapeTangentVelocity = 4.25f, maxScrapeInactiveTimer = 0.5f;
     float minScrapeStartTimer = 0.0667f, maxScrapeStaleContactInfo = 0.0667f;
-    std::int32_t maxNumImpacts = 4;
+    int32_t maxNumImpacts = 4;
 };
 
 /// What tunes a physics world.

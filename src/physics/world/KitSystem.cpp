@@ -18,7 +18,7 @@ PhysKit::MemoryManager kitMemory;
 StackArea* mainStackArea = nullptr; // of the main thread; it stays when the program ends in a match
 
 /// The distance to the start of the pool's block stands in front of the result.
-void* AllocateAligned(std::size_t bytes, std::size_t alignment)
+void* AllocateAligned(size_t bytes, size_t alignment)
 {
     static const MemPoolHandle pool = MemPoolShared("HavokMemPool");
     auto* block = static_cast<char*>(MemPoolAlloc(pool, bytes + alignment));
@@ -26,14 +26,14 @@ void* AllocateAligned(std::size_t bytes, std::size_t alignment)
     {
         return nullptr;
     }
-    const auto distance = std::uint32_t(alignment - reinterpret_cast<std::uintptr_t>(block) % alignment);
+    const auto distance = uint32_t(alignment - reinterpret_cast<uintptr_t>(block) % alignment);
     std::memcpy(block + distance - sizeof distance, &distance, sizeof distance);
     return block + distance;
 }
 
 void FreeAligned(void* memory)
 {
-    std::uint32_t distance;
+    uint32_t distance;
     std::memcpy(&distance, static_cast<char*>(memory) - sizeof distance, sizeof distance);
     MemPoolFree(static_cast<char*>(memory) - distance);
 }
@@ -109,8 +109,8 @@ void InitHavokSystem()
     PhysKit::Initialize(&kitMemory, &ReportHavokError);
     mainStackArea = new StackArea(StackAreaBytes);
     hkError::SetInstance(new OstraHkCustomErrorHandler(&ReportHavokError));
-    for (const std::uint32_t id : {0x2A9ED18Au, 0x68C4E1DCu, 0x34DF5494u, 0xF03243DFu, 0x11A9AD41u,
-                                   0x7708EDC8u, 0x1FF66A9Du, 0x51FF9422u})
+    for (const uint32_t id : {0x2A9ED18Au, 0x68C4E1DCu, 0x34DF5494u, 0xF03243DFu, 0x11A9AD41u, 0x7708EDC8u,
+                              0x1FF66A9Du, 0x51FF9422u})
     {
         hkError::Instance().SetEnabled(int(id), false);
     }

@@ -8,7 +8,8 @@ MultithreadedStepper::MultithreadedStepper(hkWorld& world, int workerCount, int 
     : mWorld(&world), mStackBytes(stackBytes)
 {
     while (mRunning < std::min(workerCount, MaxWorkers) && StartWorker())
-    {}
+    {
+    }
 }
 
 MultithreadedStepper::~MultithreadedStepper()
@@ -19,14 +20,16 @@ MultithreadedStepper::~MultithreadedStepper()
 void MultithreadedStepper::SetNumThreads(int count)
 {
     while (mRunning < count && AddWorker() == 0)
-    {}
+    {
+    }
     while (mRunning > count && RemoveWorker() == 0)
-    {}
+    {
+    }
 }
 
 bool MultithreadedStepper::StartWorker()
 {
-    Worker& worker = mWorkers[std::size_t(mRunning)];
+    Worker& worker = mWorkers[size_t(mRunning)];
     worker.quit = false;
     const bool isStarted = worker.thread.Start([this, &worker] { Work(worker); }, "physics");
     mRunning += isStarted;
@@ -46,7 +49,7 @@ int MultithreadedStepper::RemoveWorker()
     {
         return 1;
     }
-    Worker& worker = mWorkers[std::size_t(--mRunning)];
+    Worker& worker = mWorkers[size_t(--mRunning)];
     worker.quit = true;
     worker.go.Release();
     worker.thread.Join();
@@ -60,7 +63,7 @@ void MultithreadedStepper::StartStep(float frameTime, float physicsStep)
     mPhysicsStep = physicsStep;
     for (int i = mRunning - 1; i >= 0; --i)
     {
-        mWorkers[std::size_t(i)].go.Release();
+        mWorkers[size_t(i)].go.Release();
     }
 }
 

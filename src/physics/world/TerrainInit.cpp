@@ -34,7 +34,7 @@ protected:
     {
         // The sum has its last bit at 1/64, so the cell stands in the sixteen bits above the lowest six.
         const auto toCell = [](float sample) {
-            return int(std::bit_cast<std::uint32_t>(sample + 196608.0f) >> 6 & 0xFFFF);
+            return int(std::bit_cast<uint32_t>(sample + 196608.0f) >> 6 & 0xFFFF);
         };
         return {toCell((centre.x + floatToIntOffsetFloorCorrected.x) * floatToIntScale.x),
                 toCell((centre.z + floatToIntOffsetFloorCorrected.z) * floatToIntScale.z)};
@@ -159,9 +159,9 @@ public:
             material.friction = std::sqrt(material.friction * other.friction);
         }
         contact.restitution =
-            std::uint8_t(std::min(std::lround(material.restitution * contact.RestitutionScale), 0xFFl));
+            uint8_t(std::min(std::lround(material.restitution * contact.RestitutionScale), 0xFFl));
         contact.friction =
-            std::uint16_t(std::min(std::lround(material.friction * contact.FrictionScale), 0xFFFFl));
+            uint16_t(std::min(std::lround(material.friction * contact.FrictionScale), 0xFFFFl));
     }
 
     void OnBodyDeleted(hkRigidBody& body) override

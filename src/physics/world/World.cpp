@@ -13,7 +13,7 @@ Plat::RecursiveMutex impulseLock;
 
 World::World(std::unique_ptr<GlobalDataStore> globals)
     : mGlobals(std::move(globals)),
-      mMaxPhantoms(std::size_t(mGlobals->specs[GlobalDataStore::MidSpec].numAllowedPhantoms))
+      mMaxPhantoms(size_t(mGlobals->specs[GlobalDataStore::MidSpec].numAllowedPhantoms))
 {}
 
 World::~World() = default;
@@ -43,7 +43,7 @@ void World::Advance(float seconds)
     {
         if (const auto found = std::ranges::find(mPhantoms, phantom); found != mPhantoms.end())
         {
-            DropPhantom(std::size_t(found - mPhantoms.begin()));
+            DropPhantom(size_t(found - mPhantoms.begin()));
         }
     }
     mIsStepping = false;
@@ -77,7 +77,7 @@ void World::PurgeImpulses()
     std::erase_if(mImpulses, [](const std::unique_ptr<ForceImpulseBase>& impulse) { return !impulse->imp; });
 }
 
-void World::DropPhantom(std::size_t place)
+void World::DropPhantom(size_t place)
 {
     Phantom* phantom = std::exchange(mPhantoms[place], mPhantoms.back());
     mPhantoms.pop_back();
@@ -92,7 +92,7 @@ void World::DestroyAllPhantoms()
     }
 }
 
-void World::SetMaxPhantoms(std::size_t count)
+void World::SetMaxPhantoms(size_t count)
 {
     while (mPhantoms.size() > count)
     {
@@ -128,7 +128,7 @@ void World::AddPendingBodies(std::span<const RigNode::Body> pending, const Math:
 {
     Entities made;
     AddRigidBodies(pending, transform, true, made);
-    std::size_t attached = 0;
+    size_t attached = 0;
     while (made.size() == pending.size() && attached < made.size() &&
            object.AttachEntity(made[attached], pending[attached].node))
     {
@@ -149,7 +149,7 @@ void World::AddPendingConstraints(std::span<const ConstraintRequest> pending, An
 {
     Constraints made;
     AddConstraints(pending, made);
-    std::size_t added = 0;
+    size_t added = 0;
     while (made.size() == pending.size() && added < made.size() && object.AddConstraintInstance(made[added]))
     {
         ++added;
@@ -169,7 +169,7 @@ void World::AddPendingConstraints(std::span<const ConstraintRequest> pending, An
 World::Counts World::AddRig(const Inv::ResourceRef& blueprint, Dictionary::Key key,
                             const Math::Matrix43f& transform, AnimatorData& object)
 {
-    const std::size_t before = object.GetEntities().size();
+    const size_t before = object.GetEntities().size();
     const RigNode* rig = LookupBlueprintRig(blueprint, key);
     if (!rig)
     {

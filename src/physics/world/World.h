@@ -25,7 +25,7 @@ public:
     /// Entities of an object.
     struct Counts
     {
-        std::size_t before, after;
+        size_t before, after;
 
         bool operator==(const Counts&) const = default;
     };
@@ -101,8 +101,8 @@ public:
     void DestroyAllPhantoms();
 
     /// Those that are too many go at once.
-    void SetMaxPhantoms(std::size_t count);
-    std::size_t GetMaxPhantoms() const { return mMaxPhantoms; }
+    void SetMaxPhantoms(size_t count);
+    size_t GetMaxPhantoms() const { return mMaxPhantoms; }
     const std::vector<Phantom*>& GetPhantoms() const { return mPhantoms; }
 
     // Rigs. One that the blueprint lacks is warned of, and changes nothing ----------------------------------
@@ -132,7 +132,7 @@ public:
     std::unique_ptr<Entity> ground; // may be null
 
 private:
-    void DropPhantom(std::size_t place);
+    void DropPhantom(size_t place);
     void AddPendingBodies(std::span<const RigNode::Body> pending, const Math::Matrix43f& transform,
                           AnimatorData& object);
     void AddPendingConstraints(std::span<const ConstraintRequest> pending, AnimatorData& object);
@@ -141,7 +141,7 @@ private:
     const std::unique_ptr<GlobalDataStore> mGlobals;
     CollisionGroupTable mGroups;
     std::vector<Phantom*> mPhantoms;
-    std::size_t mMaxPhantoms;
+    size_t mMaxPhantoms;
     float mTime = 0, mStepStartTime = 0;
     bool mIsStepping = false;
     float mStepRate = 30;

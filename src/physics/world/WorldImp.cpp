@@ -72,7 +72,7 @@ constexpr KitMotion KitMotions[] = {{Phy::FixedGroup, PhysKit::MOTION_FIXED, 1},
 
 void ApplyMotion(hkRigidBody& body, Phy::MotionType motion)
 {
-    const KitMotion& kind = KitMotions[std::size_t(motion)];
+    const KitMotion& kind = KitMotions[size_t(motion)];
     body.collisionFilterInfo = kind.group;
     body.objectQualityType = kind.quality;
     body.SetMotionType(kind.type, motion == Phy::MotionType::Dynamic);

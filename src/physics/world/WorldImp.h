@@ -13,7 +13,7 @@ class MultithreadedStepper;
 class WorldImp final : public Phy::World
 {
 public:
-    static constexpr std::size_t LargestBatch = 384;
+    static constexpr size_t LargestBatch = 384;
 
     WorldImp(std::unique_ptr<Phy::GlobalDataStore> globals, bool isMultithreaded);
     ~WorldImp() override;

@@ -11,7 +11,7 @@ namespace ra
 {
 namespace
 {
-constexpr std::size_t LongestAnimPath = 255;
+constexpr size_t LongestAnimPath = 255;
 
 /// Over the channel maps of all animations.
 XThread::RWLock& GetRemapLock()
@@ -26,7 +26,7 @@ void Anim::OnSetName(const char* name)
     mNameKey = name ? dca::GetKey(name) : dca::Key::INVALID;
 }
 
-float Anim::Sample(std::uint32_t channel, float time, const AnimContext* context, void* value) const
+float Anim::Sample(uint32_t channel, float time, const AnimContext* context, void* value) const
 {
     const RunTimeStruct::TypeInfo* type = GetChannelType(channel);
     if (type == RunTimeStruct::GetTypeInfo_Math_Matrix43f())
@@ -48,22 +48,22 @@ float Anim::Sample(std::uint32_t channel, float time, const AnimContext* context
     return 0;
 }
 
-float Anim::SampleTransform(std::uint32_t, float, const AnimContext*, TransformSample&) const
+float Anim::SampleTransform(uint32_t, float, const AnimContext*, TransformSample&) const
 {
     return 0;
 }
 
-float Anim::SampleFloat(std::uint32_t, float, const AnimContext*, float&) const
+float Anim::SampleFloat(uint32_t, float, const AnimContext*, float&) const
 {
     return 0;
 }
 
-float Anim::SampleVector4(std::uint32_t, float, const AnimContext*, Math::Vector4f&) const
+float Anim::SampleVector4(uint32_t, float, const AnimContext*, Math::Vector4f&) const
 {
     return 0;
 }
 
-float Anim::SampleBool(std::uint32_t, float, const AnimContext*, bool&) const
+float Anim::SampleBool(uint32_t, float, const AnimContext*, bool&) const
 {
     return 0;
 }
@@ -93,13 +93,13 @@ ChannelMap Anim::GetChannelRemap(const RunTimeStruct::Layout& layout) const
     RemapTable& table = entry->second;
     if (isNew)
     {
-        table.assign(std::size_t(layout.GetMemberCount()), NoChannel);
+        table.assign(size_t(layout.GetMemberCount()), NoChannel);
         // From the back, so that the first channel of a name stays.
-        for (std::uint32_t channel = std::min(GetChannelCount(), MaxChannels); channel-- > 0;)
+        for (uint32_t channel = std::min(GetChannelCount(), MaxChannels); channel-- > 0;)
         {
             if (const int member = layout.GetMemberIndex(GetChannelKey(channel)); member >= 0)
             {
-                table[std::size_t(member)] = std::int16_t(channel);
+                table[size_t(member)] = int16_t(channel);
             }
         }
     }
@@ -117,7 +117,7 @@ const Anim* FindAnim(const ObjectBag& bag, const char* name)
         return anim;
     }
     std::string path(std::string_view(name).substr(0, LongestAnimPath));
-    for (std::size_t at = path.find('_'); at != path.npos; at = path.find('_', at))
+    for (size_t at = path.find('_'); at != path.npos; at = path.find('_', at))
     {
         path[at] = '\\';
         if (const Anim* anim = bag.anims.Find(path))

@@ -34,8 +34,8 @@ struct alignas(16) TransformSample
 };
 
 /// For each member of a pose layout the channel that drives it, or NoChannel.
-using ChannelMap = std::span<const std::int16_t>;
-inline constexpr std::int16_t NoChannel = -1;
+using ChannelMap = std::span<const int16_t>;
+inline constexpr int16_t NoChannel = -1;
 
 /// Values over time, in channels named like the members of a pose: "bone:NAME",
 /// "material:NAME:channel:PARAMETER", "camera:NAME:fov". Shared by all objects of a model and only read once
@@ -44,7 +44,7 @@ class Anim : public Inv::NamedResource, public PoolObject<GetAnimStaticPool>
 {
 public:
     /// What a channel map can number.
-    static constexpr std::uint32_t MaxChannels = 32767;
+    static constexpr uint32_t MaxChannels = 32767;
 
     Anim() = default;
     Anim(const Anim&) = delete;
@@ -55,25 +55,23 @@ public:
     void OnSetName(const char* name) override;
 
     virtual float GetDuration() const = 0; // seconds
-    virtual std::uint32_t GetChannelCount() const = 0;
+    virtual uint32_t GetChannelCount() const = 0;
 
     // INVALID and null out of range. The types are Matrix43f, float and Vector4f.
-    virtual Dictionary::Key GetChannelKey(std::uint32_t channel) const = 0;
-    virtual const RunTimeStruct::TypeInfo* GetChannelType(std::uint32_t channel) const = 0;
+    virtual Dictionary::Key GetChannelKey(uint32_t channel) const = 0;
+    virtual const RunTimeStruct::TypeInfo* GetChannelType(uint32_t channel) const = 0;
 
     // The value arrives holding the base value and leaves with the sample. The answer is the channel's
     // weight: 0, and the value is untouched, for a channel of another type. The context may be null.
 
     /// The value is what the sampler for the channel's type takes.
-    virtual float Sample(std::uint32_t channel, float time, const AnimContext* context, void* value) const;
-    virtual float SampleTransform(std::uint32_t channel, float time, const AnimContext* context,
+    virtual float Sample(uint32_t channel, float time, const AnimContext* context, void* value) const;
+    virtual float SampleTransform(uint32_t channel, float time, const AnimContext* context,
                                   TransformSample& value) const;
-    virtual float SampleFloat(std::uint32_t channel, float time, const AnimContext* context,
-                              float& value) const;
-    virtual float SampleVector4(std::uint32_t channel, float time, const AnimContext* context,
+    virtual float SampleFloat(uint32_t channel, float time, const AnimContext* context, float& value) const;
+    virtual float SampleVector4(uint32_t channel, float time, const AnimContext* context,
                                 Math::Vector4f& value) const;
-    virtual float SampleBool(std::uint32_t channel, float time, const AnimContext* context,
-                             bool& value) const;
+    virtual float SampleBool(uint32_t channel, float time, const AnimContext* context, bool& value) const;
 
     /// Whether its samples follow the context, and so may change while its time stands still.
     virtual bool UsesContext() const { return false; }
@@ -86,10 +84,10 @@ public:
     int fileKind = 0; // where it came from, a ModelFileKind
 
 private:
-    using RemapTable = std::vector<std::int16_t, PoolAllocator<std::int16_t, GetAnimStaticPool>>;
+    using RemapTable = std::vector<int16_t, PoolAllocator<int16_t, GetAnimStaticPool>>;
 
     dca::Key mNameKey;
-    mutable std::map<std::uint32_t, RemapTable> mRemap; // by layout id
+    mutable std::map<uint32_t, RemapTable> mRemap; // by layout id
 };
 
 /// Stands for a motion that the program computes: a name, and nothing to sample.
@@ -99,9 +97,9 @@ public:
     explicit ProceduralAnimStub(const char* name) { SetName(name); }
 
     float GetDuration() const override { return 0; }
-    std::uint32_t GetChannelCount() const override { return 0; }
-    Dictionary::Key GetChannelKey(std::uint32_t) const override { return {}; }
-    const RunTimeStruct::TypeInfo* GetChannelType(std::uint32_t) const override { return nullptr; }
+    uint32_t GetChannelCount() const override { return 0; }
+    Dictionary::Key GetChannelKey(uint32_t) const override { return {}; }
+    const RunTimeStruct::TypeInfo* GetChannelType(uint32_t) const override { return nullptr; }
 };
 
 /// By its exact name. Failing that, underscores stand for folder separators, one more at a time from the

@@ -11,8 +11,8 @@ namespace ra
 {
 namespace
 {
-constexpr std::uint32_t EventFolder = dbChannel("EVCT"), EventChunk = dbChannel("EVNT");
-constexpr std::uint32_t EventVersion = 2;
+constexpr uint32_t EventFolder = dbChannel("EVCT"), EventChunk = dbChannel("EVNT");
+constexpr uint32_t EventVersion = 2;
 
 // Where the windows of the special times end.
 constexpr float StartWindowEnd = -1.5f, FinishWindowEnd = 999.1f, RemovalWindowEnd = 1001;
@@ -53,9 +53,9 @@ void AnimEventTable::AddAnimEvent(const AnimEvent& event)
     events.insert(std::ranges::upper_bound(events, event.time, {}, &AnimEvent::time), event);
 }
 
-std::size_t AnimEventTable::GetAnimEventCount() const
+size_t AnimEventTable::GetAnimEventCount() const
 {
-    std::size_t count = 0;
+    size_t count = 0;
     for (const auto& [anim, events] : mEvents)
     {
         count += events.size();
@@ -63,7 +63,7 @@ std::size_t AnimEventTable::GetAnimEventCount() const
     return count;
 }
 
-const AnimEvent& AnimEventTable::GetAnimEvent(std::size_t index) const
+const AnimEvent& AnimEventTable::GetAnimEvent(size_t index) const
 {
     for (const auto& [anim, events] : mEvents)
     {
@@ -99,7 +99,7 @@ void ReadAnimEvents(Chunky& chunky, AnimEventTable& table)
 void WriteAnimEvents(Chunky& chunky, const AnimEventTable& table)
 {
     chunky.WriteFolderChunk(EventFolder, 1);
-    for (std::size_t i = 0, count = table.GetAnimEventCount(); i < count; ++i)
+    for (size_t i = 0, count = table.GetAnimEventCount(); i < count; ++i)
     {
         const AnimEvent& event = table.GetAnimEvent(i);
         chunky.WriteDataChunk(EventChunk, EventVersion);

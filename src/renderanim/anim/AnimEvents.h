@@ -39,8 +39,8 @@ public:
     void ClearAnimEvents() { mEvents.clear(); }
 
     // Counted through all animations.
-    std::size_t GetAnimEventCount() const;
-    const AnimEvent& GetAnimEvent(std::size_t index) const;
+    size_t GetAnimEventCount() const;
+    const AnimEvent& GetAnimEvent(size_t index) const;
 
     /// In the order of their times.
     std::span<const AnimEvent> GetEventsOf(dca::Key anim) const;

@@ -8,7 +8,7 @@ namespace ra
 {
 namespace
 {
-template<class AnimType, std::uint32_t ChunkId> class KeysLoad : public AnimLoad<AnimType, ChunkId, 1>
+template<class AnimType, uint32_t ChunkId> class KeysLoad : public AnimLoad<AnimType, ChunkId, 1>
 {
     std::unique_ptr<AnimType> Read(Chunky& chunky, const char* name) const override
     {

@@ -10,11 +10,10 @@ namespace ra
 using AnimLoaders = GenericRegisterLoader<Anim, ObjectBag, dbChannel("ANIM")>;
 
 /// What the loaders of all kinds share: one class, in one data chunk that carries the animation's name.
-template<class AnimType, std::uint32_t ChunkId, std::uint32_t Version>
-class AnimLoad : public AnimLoaders::Loader
+template<class AnimType, uint32_t ChunkId, uint32_t Version> class AnimLoad : public AnimLoaders::Loader
 {
 public:
-    std::uint32_t GetChunkId() const final { return ChunkId; }
+    uint32_t GetChunkId() const final { return ChunkId; }
     bool Handles(const Anim& anim) const final { return typeid(anim) == typeid(AnimType); }
 
     std::unique_ptr<Anim> Load(Chunky& chunky, ObjectBag&) const final

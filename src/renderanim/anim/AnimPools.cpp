@@ -14,7 +14,7 @@ MemPoolHandle GetAnimDynamicPool()
     return pool;
 }
 
-void* AllocateFromPool(MemPoolHandle pool, std::size_t bytes)
+void* AllocateFromPool(MemPoolHandle pool, size_t bytes)
 {
     void* block = MemPoolAlloc(pool, bytes);
     if (!block)

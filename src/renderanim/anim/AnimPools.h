@@ -17,12 +17,12 @@ MemPoolHandle GetAnimDynamicPool();
 using PoolGetter = MemPoolHandle (*)();
 
 /// Throws std::bad_alloc where the pool has nothing.
-void* AllocateFromPool(MemPoolHandle pool, std::size_t bytes);
+void* AllocateFromPool(MemPoolHandle pool, size_t bytes);
 
 /// A base for classes whose objects lie in a pool.
 template<PoolGetter GetPool> struct PoolObject
 {
-    static void* operator new(std::size_t bytes) { return AllocateFromPool(GetPool(), bytes); }
+    static void* operator new(size_t bytes) { return AllocateFromPool(GetPool(), bytes); }
     static void operator delete(void* block) { MemPoolFree(GetPool(), block); }
 };
 
@@ -38,8 +38,8 @@ template<class T, PoolGetter GetPool> struct PoolAllocator
     PoolAllocator() = default;
     template<class U> PoolAllocator(const PoolAllocator<U, GetPool>&) {}
 
-    T* allocate(std::size_t count) { return static_cast<T*>(AllocateFromPool(GetPool(), count * sizeof(T))); }
-    void deallocate(T* block, std::size_t) { MemPoolFree(GetPool(), block); }
+    T* allocate(size_t count) { return static_cast<T*>(AllocateFromPool(GetPool(), count * sizeof(T))); }
+    void deallocate(T* block, size_t) { MemPoolFree(GetPool(), block); }
     bool operator==(const PoolAllocator&) const = default;
 };
 }

@@ -12,13 +12,13 @@
 namespace
 {
 // By the kind of command.
-constexpr std::uint32_t ClipCommandIds[] = {dbChannel("EVNT"), dbChannel("STAT"), dbChannel("VARI"),
-                                            dbChannel("STAR"), dbChannel("STOP"), dbChannel("ACTP"),
-                                            dbChannel("TART"), dbChannel("TARV")};
-constexpr std::uint32_t ClipVersion = 2000;
-constexpr std::uint32_t VariableWithFlagVersion = 2001, TrackWithNotesVersion = 2001, NotesVersion = 1000;
-constexpr std::uint32_t ClipHeadId = dbChannel("HEAD");
-constexpr std::uint32_t FastestClip = 1000; // frames a second
+constexpr uint32_t ClipCommandIds[] = {dbChannel("EVNT"), dbChannel("STAT"), dbChannel("VARI"),
+                                       dbChannel("STAR"), dbChannel("STOP"), dbChannel("ACTP"),
+                                       dbChannel("TART"), dbChannel("TARV")};
+constexpr uint32_t ClipVersion = 2000;
+constexpr uint32_t VariableWithFlagVersion = 2001, TrackWithNotesVersion = 2001, NotesVersion = 1000;
+constexpr uint32_t ClipHeadId = dbChannel("HEAD");
+constexpr uint32_t FastestClip = 1000; // frames a second
 
 float ReadClipNumber(Chunky& in)
 {
@@ -47,8 +47,8 @@ dca::Key ReadClipKey(Chunky& in)
     return dca::GetKey(name);
 }
 
-std::unique_ptr<raclip::CmdBase> ReadCommandFields(Chunky& in, raclip::CmdBase::Kind kind,
-                                                   std::uint32_t version, float time)
+std::unique_ptr<raclip::CmdBase> ReadCommandFields(Chunky& in, raclip::CmdBase::Kind kind, uint32_t version,
+                                                   float time)
 {
     using namespace raclip;
     if (kind == CmdBase::StopActionKind)
@@ -70,7 +70,7 @@ std::unique_ptr<raclip::CmdBase> ReadCommandFields(Chunky& in, raclip::CmdBase::
     }
     case CmdBase::StartActionKind:
     {
-        const std::uint8_t parameter = in.ReadU8();
+        const uint8_t parameter = in.ReadU8();
         return std::make_unique<StartActionCmd>(time, name, parameter, in.ReadI32());
     }
     case CmdBase::SetActionParameterKind:
@@ -82,17 +82,17 @@ std::unique_ptr<raclip::CmdBase> ReadCommandFields(Chunky& in, raclip::CmdBase::
     }
 }
 
-void WriteClipHead(Chunky& out, std::uint32_t version, std::size_t count)
+void WriteClipHead(Chunky& out, uint32_t version, size_t count)
 {
     out.WriteDataChunk(ClipHeadId, version);
-    out.WriteU32(std::uint32_t(count));
+    out.WriteU32(uint32_t(count));
     out.PopChunk();
 }
 
-std::uint32_t ReadClipHead(Chunky& in, std::uint32_t version)
+uint32_t ReadClipHead(Chunky& in, uint32_t version)
 {
     in.ReadDataChunk(ClipHeadId, version);
-    const std::uint32_t count = in.ReadU32();
+    const uint32_t count = in.ReadU32();
     in.PopChunk();
     return count;
 }
@@ -141,16 +141,16 @@ void WriteClipTrack(Chunky& out, const ClipTrack& track)
 // Lists grow as they are read, so a wrong count ends with the chunk.
 void ReadClipTrack(Chunky& in, Clip& clip)
 {
-    const std::uint32_t version = in.ReadFolderChunk(dbChannel("STRM"), TrackWithNotesVersion).GetVersion();
+    const uint32_t version = in.ReadFolderChunk(dbChannel("STRM"), TrackWithNotesVersion).GetVersion();
     in.ReadDataChunk(DataChunkId, ClipVersion);
     ClipTrack& track = clip.AddTrack(in.ReadU32(), "");
     in.ReadString(track.name);
     in.PopChunk();
 
     in.ReadFolderChunk(dbChannel("TRAN"), ClipVersion);
-    const std::uint32_t keyCount = ReadClipHead(in, ClipVersion);
+    const uint32_t keyCount = ReadClipHead(in, ClipVersion);
     in.ReadDataChunk(DataChunkId, ClipVersion);
-    for (std::uint32_t i = 0; i < keyCount; ++i)
+    for (uint32_t i = 0; i < keyCount; ++i)
     {
         track.transforms.keys.push_back({ReadClipNumber(in), ReadClipTransform(in), in.ReadBool()});
     }
@@ -168,9 +168,9 @@ void ReadClipTrack(Chunky& in, Clip& clip)
     if (version >= TrackWithNotesVersion)
     {
         in.ReadFolderChunk(dbChannel("AUXD"), NotesVersion);
-        const std::uint32_t noteCount = ReadClipHead(in, NotesVersion);
+        const uint32_t noteCount = ReadClipHead(in, NotesVersion);
         in.ReadDataChunk(DataChunkId, NotesVersion);
-        for (std::uint32_t i = 0; i < noteCount; ++i)
+        for (uint32_t i = 0; i < noteCount; ++i)
         {
             auto& [key, value] = track.notes.emplace_back();
             in.ReadString(key);
@@ -284,7 +284,7 @@ void ClipTrack::Clear()
     commands.clear();
 }
 
-ClipTrack& ClipList::AddTrack(std::uint32_t id, std::string name)
+ClipTrack& ClipList::AddTrack(uint32_t id, std::string name)
 {
     ClipTrack& track = *tracks.emplace_back(std::make_unique<ClipTrack>());
     track.id = id;
@@ -305,7 +305,7 @@ bool ClipFile::Save(const std::string& path, const Clip& clip)
         out.WriteFolderChunkName(dbChannel("NMOT"), ClipVersion, "RenderModelClip");
         out.WriteDataChunk(ClipHeadId, ClipVersion);
         out.WriteU32(clip.framesPerSecond);
-        out.WriteU32(std::uint32_t(clip.tracks.size()));
+        out.WriteU32(uint32_t(clip.tracks.size()));
         out.PopChunk();
         for (const auto& track : clip.tracks)
         {
@@ -334,13 +334,13 @@ std::unique_ptr<Clip> ClipFile::Load(const std::string& path)
         in.ReadFolderChunk(dbChannel("NMOT"), ClipVersion);
         in.ReadDataChunk(ClipHeadId, ClipVersion);
         clip->framesPerSecond = in.ReadU32();
-        const std::uint32_t trackCount = in.ReadU32();
+        const uint32_t trackCount = in.ReadU32();
         in.PopChunk();
         if (clip->framesPerSecond == 0 || clip->framesPerSecond > FastestClip)
         {
             throw Chunky::Exception("its frame rate is out of range", Chunky::Exception::BadData);
         }
-        for (std::uint32_t i = 0; i < trackCount; ++i)
+        for (uint32_t i = 0; i < trackCount; ++i)
         {
             ReadClipTrack(in, *clip);
         }

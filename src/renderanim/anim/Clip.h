@@ -93,22 +93,22 @@ struct SetVariableCmd final : Cmd<SetVariableCmd, CmdBase::SetVariableKind>
 
 struct StartActionCmd final : Cmd<StartActionCmd, CmdBase::StartActionKind>
 {
-    StartActionCmd(float time, dca::Key action, std::uint8_t parameter, std::int32_t actionIndex)
+    StartActionCmd(float time, dca::Key action, uint8_t parameter, int32_t actionIndex)
         : Cmd(time), action(action), parameter(parameter), actionIndex(actionIndex)
     {}
     void WriteFields(Chunky& out) const override;
 
     dca::Key action;
-    std::uint8_t parameter;
-    std::int32_t actionIndex; // shared with the command that stops it; not the id of a live action
+    uint8_t parameter;
+    int32_t actionIndex; // shared with the command that stops it; not the id of a live action
 };
 
 struct StopActionCmd final : Cmd<StopActionCmd, CmdBase::StopActionKind>
 {
-    StopActionCmd(float time, std::int32_t actionIndex) : Cmd(time), actionIndex(actionIndex) {}
+    StopActionCmd(float time, int32_t actionIndex) : Cmd(time), actionIndex(actionIndex) {}
     void WriteFields(Chunky& out) const override;
 
-    std::int32_t actionIndex;
+    int32_t actionIndex;
 };
 
 struct SetActionParameterCmd final : Cmd<SetActionParameterCmd, CmdBase::SetActionParameterKind>
@@ -134,13 +134,13 @@ struct SetTargetTransform final : Cmd<SetTargetTransform, CmdBase::SetTargetTran
 
 struct SetTargetVisual final : Cmd<SetTargetVisual, CmdBase::SetTargetVisualKind>
 {
-    SetTargetVisual(float time, dca::Key target, std::uint32_t targetNumber)
+    SetTargetVisual(float time, dca::Key target, uint32_t targetNumber)
         : Cmd(time), target(target), targetNumber(targetNumber)
     {}
     void WriteFields(Chunky& out) const override;
 
     dca::Key target;
-    std::uint32_t targetNumber; // of a track in a clip, of an actor's stream in a cinematic
+    uint32_t targetNumber; // of a track in a clip, of an actor's stream in a cinematic
 };
 
 /// Null, and nothing is read, unless the next chunk is a command. Throws for a broken one.
@@ -172,7 +172,7 @@ struct ClipTrack
     /// The notes stay.
     void Clear();
 
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     std::string name; // of the visual
     TransformKeyList transforms;
     std::vector<std::unique_ptr<raclip::CmdBase>> commands;
@@ -183,10 +183,10 @@ struct ClipTrack
 struct ClipList
 {
     /// It stays where it is while the list lives.
-    ClipTrack& AddTrack(std::uint32_t id, std::string name);
+    ClipTrack& AddTrack(uint32_t id, std::string name);
     void Clear() { tracks.clear(); }
 
-    std::uint32_t framesPerSecond = 0;
+    uint32_t framesPerSecond = 0;
     std::vector<std::unique_ptr<ClipTrack>> tracks;
 };
 

@@ -15,8 +15,8 @@ namespace ra
 namespace
 {
 constexpr float PackedRotationScale = 32767;
-constexpr std::size_t SmallestChannel = 4 + 1 + 4; // bytes: name, type, number of keys
-constexpr std::size_t SmallestKey = 4 + 4;
+constexpr size_t SmallestChannel = 4 + 1 + 4; // bytes: name, type, number of keys
+constexpr size_t SmallestKey = 4 + 4;
 
 void RequireOfChannel(bool holds, Dictionary::Key key, const char* what)
 {
@@ -46,15 +46,15 @@ KeyFramedAnim::KeyFramedAnim(const char* name, float duration) : mDuration(durat
 }
 
 void KeyFramedAnim::AddTimes(Dictionary::Key key, ChannelType type, std::span<const float> times,
-                             std::size_t valueCount, std::size_t firstValue)
+                             size_t valueCount, size_t firstValue)
 {
     RequireOfChannel(mChannels.size() < MaxChannels, key, "is one too many");
     RequireOfChannel(!times.empty() && times.size() == valueCount, key, "needs keys, each with a value");
     RequireFiniteValues(times, key);
     RequireOfChannel(std::ranges::is_sorted(times), key, "has keys out of order");
     const float span = times.back() - times.front();
-    mChannels.push_back({key, type, std::uint32_t(times.size()), std::uint32_t(mTimes.size()),
-                         std::uint32_t(firstValue), span > 0 ? float(times.size() - 1) / span : 0});
+    mChannels.push_back({key, type, uint32_t(times.size()), uint32_t(mTimes.size()), uint32_t(firstValue),
+                         span > 0 ? float(times.size() - 1) / span : 0});
     mTimes.insert(mTimes.end(), times.begin(), times.end());
 }
 
@@ -91,12 +91,12 @@ void KeyFramedAnim::AddChannel(Dictionary::Key key, std::span<const float> times
     mVectors.insert(mVectors.end(), values.begin(), values.end());
 }
 
-Dictionary::Key KeyFramedAnim::GetChannelKey(std::uint32_t channel) const
+Dictionary::Key KeyFramedAnim::GetChannelKey(uint32_t channel) const
 {
     return channel < mChannels.size() ? mChannels[channel].key : Dictionary::Key::INVALID;
 }
 
-const RunTimeStruct::TypeInfo* KeyFramedAnim::GetChannelType(std::uint32_t channel) const
+const RunTimeStruct::TypeInfo* KeyFramedAnim::GetChannelType(uint32_t channel) const
 {
     if (channel >= mChannels.size())
     {
@@ -113,7 +113,7 @@ const RunTimeStruct::TypeInfo* KeyFramedAnim::GetChannelType(std::uint32_t chann
     }
 }
 
-bool KeyFramedAnim::Locate(std::uint32_t channel, ChannelType type, float time, Between& out) const
+bool KeyFramedAnim::Locate(uint32_t channel, ChannelType type, float time, Between& out) const
 {
     if (channel >= mChannels.size() || mChannels[channel].type != type)
     {
@@ -125,10 +125,10 @@ bool KeyFramedAnim::Locate(std::uint32_t channel, ChannelType type, float time, 
     const float guess = (time - times[0]) * found.keysPerSecond;
     const float* expected = guess >= 0 && guess < float(found.keyCount - 1) ? times + int(guess) : nullptr;
     const bool isExpected = expected && expected[0] <= time && time < expected[1];
-    const auto next = std::uint32_t((isExpected ? expected + 1 : std::upper_bound(times, end, time)) - times);
+    const auto next = uint32_t((isExpected ? expected + 1 : std::upper_bound(times, end, time)) - times);
     if (next == 0 || next == found.keyCount)
     {
-        const std::uint32_t end = found.firstValue + (next == 0 ? 0 : next - 1);
+        const uint32_t end = found.firstValue + (next == 0 ? 0 : next - 1);
         out = {end, end, 0};
         return true;
     }
@@ -137,7 +137,7 @@ bool KeyFramedAnim::Locate(std::uint32_t channel, ChannelType type, float time, 
     return true;
 }
 
-float KeyFramedAnim::SampleTransform(std::uint32_t channel, float time, const AnimContext*,
+float KeyFramedAnim::SampleTransform(uint32_t channel, float time, const AnimContext*,
                                      TransformSample& value) const
 {
     Between keys;
@@ -152,7 +152,7 @@ float KeyFramedAnim::SampleTransform(std::uint32_t channel, float time, const An
     return 1;
 }
 
-float KeyFramedAnim::SampleFloat(std::uint32_t channel, float time, const AnimContext*, float& value) const
+float KeyFramedAnim::SampleFloat(uint32_t channel, float time, const AnimContext*, float& value) const
 {
     Between keys;
     if (!Locate(channel, ChannelType::Float, time, keys))
@@ -163,7 +163,7 @@ float KeyFramedAnim::SampleFloat(std::uint32_t channel, float time, const AnimCo
     return 1;
 }
 
-float KeyFramedAnim::SampleVector4(std::uint32_t channel, float time, const AnimContext*,
+float KeyFramedAnim::SampleVector4(uint32_t channel, float time, const AnimContext*,
                                    Math::Vector4f& value) const
 {
     Between keys;
@@ -229,7 +229,7 @@ void KeyFramedAnim::ReadChannel(Chunky& chunky)
 
 void KeyFramedAnim::ReadChannels(Chunky& chunky)
 {
-    for (std::uint32_t left = chunky.ReadCount(SmallestChannel); left > 0; --left)
+    for (uint32_t left = chunky.ReadCount(SmallestChannel); left > 0; --left)
     {
         ReadChannel(chunky);
     }
@@ -241,10 +241,10 @@ void KeyFramedAnim::WriteChannels(Chunky& chunky) const
     for (const Channel& channel : mChannels)
     {
         chunky.WriteString(Dictionary::Instance().GetString(channel.key));
-        chunky.WriteU8(std::uint8_t(channel.type));
+        chunky.WriteU8(uint8_t(channel.type));
         chunky.WriteU32(channel.keyCount);
         chunky.WriteArray(&mTimes[channel.firstTime], channel.keyCount);
-        for (std::uint32_t i = channel.firstValue; i < channel.firstValue + channel.keyCount; ++i)
+        for (uint32_t i = channel.firstValue; i < channel.firstValue + channel.keyCount; ++i)
         {
             switch (channel.type)
             {
@@ -265,7 +265,7 @@ void KeyFramedAnim::WriteChannels(Chunky& chunky) const
 
 Math::Quaternionf CompressedAnim::ReadRotation(Chunky& chunky) const
 {
-    const auto read = [&] { return float(std::int16_t(chunky.ReadU16())) / PackedRotationScale; };
+    const auto read = [&] { return float(int16_t(chunky.ReadU16())) / PackedRotationScale; };
     return {read(), read(), read(), read()};
 }
 
@@ -273,7 +273,7 @@ void CompressedAnim::WriteRotation(Chunky& chunky, const Math::Quaternionf& rota
 {
     for (const float part : {rotation.x, rotation.y, rotation.z, rotation.w})
     {
-        chunky.WriteU16(std::uint16_t(std::lround(part * PackedRotationScale)));
+        chunky.WriteU16(uint16_t(std::lround(part * PackedRotationScale)));
     }
 }
 }

@@ -25,13 +25,13 @@ public:
                     std::span<const Math::Vector4f> values);
 
     float GetDuration() const override { return mDuration; }
-    std::uint32_t GetChannelCount() const override { return std::uint32_t(mChannels.size()); }
-    Dictionary::Key GetChannelKey(std::uint32_t channel) const override;
-    const RunTimeStruct::TypeInfo* GetChannelType(std::uint32_t channel) const override;
-    float SampleTransform(std::uint32_t channel, float time, const AnimContext*,
+    uint32_t GetChannelCount() const override { return uint32_t(mChannels.size()); }
+    Dictionary::Key GetChannelKey(uint32_t channel) const override;
+    const RunTimeStruct::TypeInfo* GetChannelType(uint32_t channel) const override;
+    float SampleTransform(uint32_t channel, float time, const AnimContext*,
                           TransformSample& value) const override;
-    float SampleFloat(std::uint32_t channel, float time, const AnimContext*, float& value) const override;
-    float SampleVector4(std::uint32_t channel, float time, const AnimContext*,
+    float SampleFloat(uint32_t channel, float time, const AnimContext*, float& value) const override;
+    float SampleVector4(uint32_t channel, float time, const AnimContext*,
                         Math::Vector4f& value) const override;
     void GetMemoryStats(MemoryStats& stats) const override;
 
@@ -46,7 +46,7 @@ protected:
 
 private:
     /// The numbers are stored in files.
-    enum class ChannelType : std::uint8_t
+    enum class ChannelType : uint8_t
     {
         Transform,
         Float,
@@ -57,21 +57,21 @@ private:
     {
         Dictionary::Key key;
         ChannelType type;
-        std::uint32_t keyCount;
-        std::uint32_t firstTime, firstValue;
+        uint32_t keyCount;
+        uint32_t firstTime, firstValue;
         float keysPerSecond; // on average
     };
 
     /// A moment between two keys.
     struct Between
     {
-        std::uint32_t before, after; // among the values of the channel's type
+        uint32_t before, after; // among the values of the channel's type
         float share;
     };
 
-    void AddTimes(Dictionary::Key key, ChannelType type, std::span<const float> times, std::size_t valueCount,
-                  std::size_t firstValue);
-    bool Locate(std::uint32_t channel, ChannelType type, float time, Between& out) const;
+    void AddTimes(Dictionary::Key key, ChannelType type, std::span<const float> times, size_t valueCount,
+                  size_t firstValue);
+    bool Locate(uint32_t channel, ChannelType type, float time, Between& out) const;
     void ReadChannel(Chunky& chunky);
 
     float mDuration;

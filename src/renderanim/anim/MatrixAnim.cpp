@@ -18,17 +18,17 @@ MatrixAnim::MatrixAnim(const char* name, const Drive& drive) : mDrive(drive)
     SetName(name);
 }
 
-Dictionary::Key MatrixAnim::GetChannelKey(std::uint32_t channel) const
+Dictionary::Key MatrixAnim::GetChannelKey(uint32_t channel) const
 {
     return channel == 0 ? mDrive.channel : Dictionary::Key::INVALID;
 }
 
-const RunTimeStruct::TypeInfo* MatrixAnim::GetChannelType(std::uint32_t channel) const
+const RunTimeStruct::TypeInfo* MatrixAnim::GetChannelType(uint32_t channel) const
 {
     return channel == 0 ? RunTimeStruct::GetTypeInfo_Math_Matrix43f() : nullptr;
 }
 
-float MatrixAnim::SampleTransform(std::uint32_t channel, float, const AnimContext* context,
+float MatrixAnim::SampleTransform(uint32_t channel, float, const AnimContext* context,
                                   TransformSample& value) const
 {
     if (channel != 0 || !context)

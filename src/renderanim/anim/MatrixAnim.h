@@ -23,10 +23,10 @@ public:
     const Drive& GetDrive() const { return mDrive; }
 
     float GetDuration() const override { return 0; }
-    std::uint32_t GetChannelCount() const override { return 1; }
-    Dictionary::Key GetChannelKey(std::uint32_t channel) const override;
-    const RunTimeStruct::TypeInfo* GetChannelType(std::uint32_t channel) const override;
-    float SampleTransform(std::uint32_t channel, float time, const AnimContext* context,
+    uint32_t GetChannelCount() const override { return 1; }
+    Dictionary::Key GetChannelKey(uint32_t channel) const override;
+    const RunTimeStruct::TypeInfo* GetChannelType(uint32_t channel) const override;
+    float SampleTransform(uint32_t channel, float time, const AnimContext* context,
                           TransformSample& value) const override;
     bool UsesContext() const override { return true; }
 

@@ -13,9 +13,9 @@ namespace ra
 {
 namespace
 {
-constexpr std::uint32_t TreeFolder = dbChannel("MTRE"), NodeFolder = dbChannel("NODE"),
-                        TransitionFolder = dbChannel("TRNS"), PlayChunk = dbChannel("MOTN");
-constexpr std::size_t MotionNameSize = 260;
+constexpr uint32_t TreeFolder = dbChannel("MTRE"), NodeFolder = dbChannel("NODE"),
+                   TransitionFolder = dbChannel("TRNS"), PlayChunk = dbChannel("MOTN");
+constexpr size_t MotionNameSize = 260;
 
 const char* GetNodeName(Dictionary::Key key)
 {
@@ -203,7 +203,7 @@ void MotionTree::ReadNode(Chunky& chunky, const ObjectBag& anims, MotionTreeNode
     {
         node.name = KeyOf(folder.GetName());
     }
-    const std::uint32_t version = chunky.ReadDataChunk(dbChannel("INFO"), 2).GetVersion();
+    const uint32_t version = chunky.ReadDataChunk(dbChannel("INFO"), 2).GetVersion();
     node.type = chunky.ReadU32();
     node.flag = chunky.ReadBool();
     node.value = version >= 2 ? ReadMotionNumber(chunky) : 1;
@@ -276,7 +276,7 @@ void MotionTree::Merge(const MotionTree& added)
 {
     mPlaces.clear();
     MergeChildren(root, added.root);
-    const std::size_t ownCount = transitions.size();
+    const size_t ownCount = transitions.size();
     for (const MotionTreeTransition& transition : added.transitions)
     {
         const auto joinsSameNodes = [&](const MotionTreeTransition& own) {
@@ -309,7 +309,7 @@ void MotionTree::Validate() const
 /// Answers with the highest priority that it gave.
 int MotionTree::AddPlaces(const MotionTreeNode& node, int priority, float weight)
 {
-    const std::size_t index = mPlaces.size();
+    const size_t index = mPlaces.size();
     weight *= node.value;
     mPlaces.push_back({&node, 0, priority, weight});
     int highest = priority;
@@ -319,7 +319,7 @@ int MotionTree::AddPlaces(const MotionTreeNode& node, int priority, float weight
         const bool covers = node.type == MotionTreeNode::All && &child != &node.children.front();
         highest = std::max(highest, AddPlaces(child, covers ? highest + 1 : priority, weight));
     }
-    mPlaces[index].end = std::uint32_t(mPlaces.size());
+    mPlaces[index].end = uint32_t(mPlaces.size());
     return highest;
 }
 
@@ -356,7 +356,7 @@ MotionTree::TransitionList MotionTree::CollectTransitions(const BitArray& enable
                                                           Dictionary::Key to) const
 {
     TransitionList found;
-    for (std::uint32_t i = 0; i < transitions.size() && found.GetSize() < found.GetCapacity(); ++i)
+    for (uint32_t i = 0; i < transitions.size() && found.GetSize() < found.GetCapacity(); ++i)
     {
         const MotionTreeTransition& transition = transitions[i];
         if (transition.type == MotionTreeTransition::Direct && transition.from == from &&

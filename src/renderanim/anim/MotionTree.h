@@ -23,7 +23,7 @@ class ObjectBag;
 struct MotionTreeNode
 {
     /// The numbers are stored in files. Nodes of other types do nothing.
-    enum Type : std::uint32_t
+    enum Type : uint32_t
     {
         Leaf = 0,  // plays its animation
         First = 1, // runs the first child whose condition holds
@@ -31,7 +31,7 @@ struct MotionTreeNode
     };
 
     Dictionary::Key name = KeyOf("<rootnode>");
-    std::uint32_t type = Leaf;
+    uint32_t type = Leaf;
 
     /// A looping leaf: begins anywhere in its loop, so that a crowd is not in step. A node of type First: a
     /// loop takes over at the point where the one before it stands, as running does from walking.
@@ -46,10 +46,10 @@ struct MotionTreeNode
 /// How a node of type First gets from one of its children to another.
 struct MotionTreeTransition
 {
-    static constexpr std::uint32_t Direct = 1; // the only type that is taken
+    static constexpr uint32_t Direct = 1;      // the only type that is taken
     static constexpr float DefaultFade = 0.2f; // seconds, also where there is no transition
 
-    std::uint32_t type = Direct;
+    uint32_t type = Direct;
     Dictionary::Key from, to;
 
     /// Seconds in which the source fades into the transition's animation, or straight into the destination
@@ -70,12 +70,12 @@ public:
     struct Place
     {
         const MotionTreeNode* node;
-        std::uint32_t end; // of those below it, and so its next sibling
-        int priority;      // in the play list
+        uint32_t end; // of those below it, and so its next sibling
+        int priority; // in the play list
         float weight;
     };
 
-    using TransitionList = SmallArray<std::uint32_t, 8>;
+    using TransitionList = SmallArray<uint32_t, 8>;
 
     MotionTree();
 

@@ -10,7 +10,7 @@ namespace ra
 {
 namespace
 {
-constexpr std::uint32_t NoNode = ~0u;
+constexpr uint32_t NoNode = ~0u;
 
 // An animation that starts may run an action that changes the data again. Data that never comes to rest must
 // not hang the game.
@@ -23,7 +23,7 @@ constexpr float LongestFadeShare = 1.f / 3;
 MotionTreeInstance::MotionTreeInstance(const MotionTree& tree, const dca::ConditionCollectionBP& conditions,
                                        const ObjectBag& anims, dca::Data& data, PlayList& playList)
     : ConditionCollection(conditions), mTree(tree), mAnims(anims), mData(data), mPlayList(playList),
-      mRunning(std::uint32_t(tree.GetPlaces().size())), mFired(mRunning)
+      mRunning(uint32_t(tree.GetPlaces().size())), mFired(mRunning)
 {
     ResetMotionTreeMasks();
     if (!tree.IsEmpty())
@@ -43,11 +43,11 @@ void MotionTreeInstance::Start()
     EndAll();
     // The tree's masks are those of a new object, and this one may have changed since.
     ResetMotionTreeMasks();
-    for (std::uint32_t i = 0; i < mNodeMask.GetSize(); ++i)
+    for (uint32_t i = 0; i < mNodeMask.GetSize(); ++i)
     {
         mNodeMask.Set(i, mTree.GetPlaces()[i].node->condition.Evaluate(mData));
     }
-    for (std::uint32_t i = 0; i < mTransitionMask.GetSize(); ++i)
+    for (uint32_t i = 0; i < mTransitionMask.GetSize(); ++i)
     {
         mTransitionMask.Set(i, mTree.transitions[i].condition.Evaluate(mData));
     }
@@ -62,7 +62,7 @@ void MotionTreeInstance::EndAll()
     EndRange(0, mRunning.GetSize(), 0);
 }
 
-void MotionTreeInstance::EndNode(std::uint32_t node, bool isImmediate)
+void MotionTreeInstance::EndNode(uint32_t node, bool isImmediate)
 {
     if (node < mRunning.GetSize())
     {
@@ -72,7 +72,7 @@ void MotionTreeInstance::EndNode(std::uint32_t node, bool isImmediate)
 
 void MotionTreeInstance::OnConditionChanged(dca::Context*, dca::Data&, int owner, bool holds)
 {
-    const auto node = std::uint32_t(owner);
+    const auto node = uint32_t(owner);
     if (node >= mNodeMask.GetSize())
     {
         mTransitionMask.Set(node - mNodeMask.GetSize(), holds);
@@ -94,7 +94,7 @@ void MotionTreeInstance::OnConditionsUpdated(dca::Context*, dca::Data&)
     Settle(MotionTreeTransition::DefaultFade);
 
     // The end of an event is not reported, so a transition that waits for one is open for this change only.
-    for (std::uint32_t i = 0; i < mTransitionMask.GetSize(); ++i)
+    for (uint32_t i = 0; i < mTransitionMask.GetSize(); ++i)
     {
         if (mTransitionMask.Get(i) && mTree.transitions[i].condition.HasEvent())
         {
@@ -120,7 +120,7 @@ void MotionTreeInstance::Settle(float fade)
     mIsSettling = false;
 }
 
-void MotionTreeInstance::RunNode(std::uint32_t node, const Entrance& entrance)
+void MotionTreeInstance::RunNode(uint32_t node, const Entrance& entrance)
 {
     if (IsWaitingForTransition(node))
     {
@@ -150,10 +150,10 @@ void MotionTreeInstance::RunNode(std::uint32_t node, const Entrance& entrance)
     }
 }
 
-void MotionTreeInstance::RunAll(std::uint32_t node, const Entrance& entrance)
+void MotionTreeInstance::RunAll(uint32_t node, const Entrance& entrance)
 {
     const std::span<const MotionTree::Place> places = mTree.GetPlaces();
-    for (std::uint32_t child = node + 1; child < places[node].end; child = places[child].end)
+    for (uint32_t child = node + 1; child < places[node].end; child = places[child].end)
     {
         if (mNodeMask.Get(child))
         {
@@ -166,11 +166,11 @@ void MotionTreeInstance::RunAll(std::uint32_t node, const Entrance& entrance)
     }
 }
 
-void MotionTreeInstance::RunFirst(std::uint32_t node, const Entrance& entrance)
+void MotionTreeInstance::RunFirst(uint32_t node, const Entrance& entrance)
 {
     const std::span<const MotionTree::Place> places = mTree.GetPlaces();
-    std::uint32_t wanted = NoNode, running = NoNode;
-    for (std::uint32_t child = node + 1; child < places[node].end; child = places[child].end)
+    uint32_t wanted = NoNode, running = NoNode;
+    for (uint32_t child = node + 1; child < places[node].end; child = places[child].end)
     {
         wanted = wanted == NoNode && mNodeMask.Get(child) ? child : wanted;
         running = mRunning.Get(child) ? child : running;
@@ -192,7 +192,7 @@ void MotionTreeInstance::RunFirst(std::uint32_t node, const Entrance& entrance)
     }
 }
 
-void MotionTreeInstance::Switch(std::uint32_t parent, std::uint32_t from, std::uint32_t to)
+void MotionTreeInstance::Switch(uint32_t parent, uint32_t from, uint32_t to)
 {
     const std::span<const MotionTree::Place> places = mTree.GetPlaces();
     const MotionTree::TransitionList transitions =
@@ -208,7 +208,7 @@ void MotionTreeInstance::Switch(std::uint32_t parent, std::uint32_t from, std::u
     {
         PlayParams params = transition->play;
         params.mode = PlayOnce;
-        if (Play(params, to, std::int32_t(transitions[0]), entrance.fade))
+        if (Play(params, to, int32_t(transitions[0]), entrance.fade))
         {
             mRunning.Set(to, true);
             return;
@@ -217,8 +217,7 @@ void MotionTreeInstance::Switch(std::uint32_t parent, std::uint32_t from, std::u
     RunNode(to, entrance);
 }
 
-PlayState* MotionTreeInstance::Play(PlayParams params, std::uint32_t node, std::int32_t transition,
-                                    float fade)
+PlayState* MotionTreeInstance::Play(PlayParams params, uint32_t node, int32_t transition, float fade)
 {
     if (const Anim* current = FindAnim(mAnims, GetPlayStateAnimName(params)))
     {
@@ -236,7 +235,7 @@ PlayState* MotionTreeInstance::Play(PlayParams params, std::uint32_t node, std::
     return state;
 }
 
-void MotionTreeInstance::StartLeaf(std::uint32_t node, const Entrance& entrance)
+void MotionTreeInstance::StartLeaf(uint32_t node, const Entrance& entrance)
 {
     const MotionTreeNode& leaf = *mTree.GetPlaces()[node].node;
     PlayState* state = Play(leaf.play, node, -1, entrance.fade);
@@ -254,11 +253,11 @@ void MotionTreeInstance::StartLeaf(std::uint32_t node, const Entrance& entrance)
     }
 }
 
-void MotionTreeInstance::EndRange(std::uint32_t first, std::uint32_t end, float fade)
+void MotionTreeInstance::EndRange(uint32_t first, uint32_t end, float fade)
 {
     mRunning.SetRange(first, end, false);
     // By position and from the back: removing a state runs actions.
-    for (std::size_t i = mPlaying.size(); i-- > 0;)
+    for (size_t i = mPlaying.size(); i-- > 0;)
     {
         if (i >= mPlaying.size() || mPlaying[i].node < first || mPlaying[i].node >= end)
         {
@@ -273,19 +272,19 @@ void MotionTreeInstance::EndRange(std::uint32_t first, std::uint32_t end, float 
             continue;
         }
         // At once, or the states of an object that is out of sight and never updated would pile up.
-        mPlaying.erase(mPlaying.begin() + std::ptrdiff_t(i));
+        mPlaying.erase(mPlaying.begin() + ptrdiff_t(i));
         mPlayList.RemovePlayState(handle);
     }
 }
 
-bool MotionTreeInstance::IsWaitingForTransition(std::uint32_t node) const
+bool MotionTreeInstance::IsWaitingForTransition(uint32_t node) const
 {
     return std::ranges::any_of(mPlaying, [=](const Playing& playing) {
         return playing.node == node && playing.transition >= 0 && !playing.isLeaving;
     });
 }
 
-std::optional<float> MotionTreeInstance::GetPhase(std::uint32_t node)
+std::optional<float> MotionTreeInstance::GetPhase(uint32_t node)
 {
     for (const Playing& playing : mPlaying)
     {
@@ -311,7 +310,7 @@ float MotionTreeInstance::GetSecondsLeft(PlayStateHandle handle)
     return state->speed > 0 && left <= state->GetSpan() * LongestFadeShare ? left / state->speed : FLT_MAX;
 }
 
-float MotionTreeInstance::GetSecondsLeftBelow(std::uint32_t node)
+float MotionTreeInstance::GetSecondsLeftBelow(uint32_t node)
 {
     float left = 0;
     for (const Playing& playing : mPlaying)
@@ -325,7 +324,7 @@ float MotionTreeInstance::GetSecondsLeftBelow(std::uint32_t node)
 }
 
 /// Fades out what the node plays, and fades in what should run now, in the same time.
-void MotionTreeInstance::HandOver(std::uint32_t node, float seconds)
+void MotionTreeInstance::HandOver(uint32_t node, float seconds)
 {
     mIsSettling = true; // what the removed states set off waits for the call below
     EndRange(node, mTree.GetPlaces()[node].end, seconds);
@@ -335,7 +334,7 @@ void MotionTreeInstance::HandOver(std::uint32_t node, float seconds)
 
 void MotionTreeInstance::FinishTransitions()
 {
-    for (std::size_t i = 0; i < mPlaying.size(); ++i)
+    for (size_t i = 0; i < mPlaying.size(); ++i)
     {
         const Playing playing = mPlaying[i];
         if (playing.transition < 0 || playing.isLeaving)
@@ -343,7 +342,7 @@ void MotionTreeInstance::FinishTransitions()
             continue;
         }
         const float left = GetSecondsLeft(playing.handle);
-        if (left <= std::max(mTree.transitions[std::size_t(playing.transition)].timing[1], 0.f))
+        if (left <= std::max(mTree.transitions[size_t(playing.transition)].timing[1], 0.f))
         {
             HandOver(playing.node, left);
         }
@@ -352,12 +351,12 @@ void MotionTreeInstance::FinishTransitions()
 
 void MotionTreeInstance::FinishEvents()
 {
-    for (std::size_t i = 0; i < mHeldByEvent.size(); ++i)
+    for (size_t i = 0; i < mHeldByEvent.size(); ++i)
     {
-        const std::uint32_t node = mHeldByEvent[i];
+        const uint32_t node = mHeldByEvent[i];
         if (const float left = GetSecondsLeftBelow(node); left <= MotionTreeTransition::DefaultFade)
         {
-            mHeldByEvent.erase(mHeldByEvent.begin() + std::ptrdiff_t(i--));
+            mHeldByEvent.erase(mHeldByEvent.begin() + ptrdiff_t(i--));
             mNodeMask.Set(node, false);
             HandOver(node, left);
         }

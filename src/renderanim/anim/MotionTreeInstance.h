@@ -28,22 +28,22 @@ public:
 
     /// Ends a node, given by its place, and all below it. It runs again after the next change, if it then
     /// should.
-    void EndNode(std::uint32_t node, bool isImmediate);
+    void EndNode(uint32_t node, bool isImmediate);
 
     /// After each update of the play list: goes on where transitions and events have played out.
     void Update();
     void FetchForUpdate() const;
 
-    bool IsRunning(std::uint32_t node) const { return mRunning.Get(node); }
+    bool IsRunning(uint32_t node) const { return mRunning.Get(node); }
 
 private:
     /// A play state that the tree has started.
     struct Playing
     {
         PlayStateHandle handle;
-        std::uint32_t node;      // a leaf; of a transition, its destination
-        std::int32_t transition; // -1 for a leaf's own animation
-        bool isLeaving = false;  // fades out
+        uint32_t node;          // a leaf; of a transition, its destination
+        int32_t transition;     // -1 for a leaf's own animation
+        bool isLeaving = false; // fades out
     };
 
     /// How a node that begins to run comes in.
@@ -58,19 +58,19 @@ private:
 
     void ResetMotionTreeMasks();
     void Settle(float fade);
-    void RunNode(std::uint32_t node, const Entrance& entrance);
-    void RunAll(std::uint32_t node, const Entrance& entrance);
-    void RunFirst(std::uint32_t node, const Entrance& entrance);
-    void Switch(std::uint32_t parent, std::uint32_t from, std::uint32_t to);
-    PlayState* Play(PlayParams params, std::uint32_t node, std::int32_t transition, float fade);
-    void StartLeaf(std::uint32_t node, const Entrance& entrance);
-    void EndRange(std::uint32_t first, std::uint32_t end, float fade);
+    void RunNode(uint32_t node, const Entrance& entrance);
+    void RunAll(uint32_t node, const Entrance& entrance);
+    void RunFirst(uint32_t node, const Entrance& entrance);
+    void Switch(uint32_t parent, uint32_t from, uint32_t to);
+    PlayState* Play(PlayParams params, uint32_t node, int32_t transition, float fade);
+    void StartLeaf(uint32_t node, const Entrance& entrance);
+    void EndRange(uint32_t first, uint32_t end, float fade);
 
-    bool IsWaitingForTransition(std::uint32_t node) const;
-    std::optional<float> GetPhase(std::uint32_t node);
+    bool IsWaitingForTransition(uint32_t node) const;
+    std::optional<float> GetPhase(uint32_t node);
     float GetSecondsLeft(PlayStateHandle handle);
-    float GetSecondsLeftBelow(std::uint32_t node);
-    void HandOver(std::uint32_t node, float seconds);
+    float GetSecondsLeftBelow(uint32_t node);
+    void HandOver(uint32_t node, float seconds);
     void FinishTransitions();
     void FinishEvents();
 
@@ -82,7 +82,7 @@ private:
     BitArray mRunning;
     BitArray mFired; // nodes whose event has just happened
     std::vector<Playing> mPlaying;
-    std::vector<std::uint32_t> mHeldByEvent; // nodes
+    std::vector<uint32_t> mHeldByEvent; // nodes
     bool mIsStarted = false;
     bool mIsSettling = false, mIsUnsettled = false;
 };

@@ -61,7 +61,7 @@ PlayList::~PlayList() = default;
 template<class Call> void PlayList::TellObservers(const Call& call)
 {
     ++mBusy;
-    for (std::size_t i = 0; i < mObservers.size(); ++i)
+    for (size_t i = 0; i < mObservers.size(); ++i)
     {
         if (mObservers[i])
         {
@@ -105,7 +105,7 @@ bool PlayList::Update(float seconds)
     ++mUpdate;
     ++mBusy;
     // What is started meanwhile shifts the others back, so an entry may come by twice.
-    for (std::size_t i = 0; i < mEntries.size(); ++i)
+    for (size_t i = 0; i < mEntries.size(); ++i)
     {
         Entry& entry = mEntries[i];
         if (entry.update != mUpdate && !HasEnded(*entry.state))
@@ -140,7 +140,7 @@ void PlayList::Remove(PlayStateHandle handle)
 void PlayList::RemoveEnded()
 {
     // Only states from before: the end of one may start and stop the next without end.
-    const std::uint32_t newest = mSerial;
+    const uint32_t newest = mSerial;
     while (mBusy == 0)
     {
         const auto ended = std::ranges::find_if(mEntries, [=](const Entry& entry) {

@@ -70,8 +70,8 @@ public:
     PlayState* Find(PlayStateHandle handle);
 
     // In blending order.
-    std::size_t GetCount() const { return mEntries.size(); }
-    const PlayState& GetState(std::size_t index) const { return *mEntries[index].state; }
+    size_t GetCount() const { return mEntries.size(); }
+    const PlayState& GetState(size_t index) const { return *mEntries[index].state; }
 
     void AddObserver(PlayStateUpdate* observer);
     void RemoveObserver(PlayStateUpdate* observer);
@@ -88,7 +88,7 @@ private:
     {
         PlayStateHandle handle;
         int priority;
-        std::uint32_t update; // the last one that it had, or in which it began
+        uint32_t update; // the last one that it had, or in which it began
         std::unique_ptr<PlayState> state;
     };
 
@@ -102,7 +102,7 @@ private:
     std::vector<Entry, PoolAllocator<Entry, GetAnimDynamicPool>> mEntries;
     std::vector<PlayStateUpdate*> mObservers; // null: removed while they were being told
     std::unique_ptr<ModifierFactory> mFactory;
-    std::uint32_t mSerial = 0, mUpdate = 0;
+    uint32_t mSerial = 0, mUpdate = 0;
     int mBusy = 0; // calls that hold a state and have handed over to foreign code
     bool mHasChanged = true;
 };

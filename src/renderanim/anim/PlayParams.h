@@ -9,7 +9,7 @@ namespace ra
 class Anim;
 
 /// The numbers are stored in files. Others than these play like Once.
-enum PlayMode : std::int32_t
+enum PlayMode : int32_t
 {
     PlayOnce = 0,  // ends with its last frame
     PlayClamp = 1, // stays on its last frame
@@ -17,7 +17,7 @@ enum PlayMode : std::int32_t
 };
 
 /// What (variable + offset) * scale does to a play state. Other numbers do nothing.
-enum VariableMode : std::int32_t
+enum VariableMode : int32_t
 {
     VariableNone = 0,
     VariableTime = 1,  // is its time in seconds
@@ -30,7 +30,7 @@ struct PlayParams
 {
     const Anim* anim = nullptr; // its model must outlive the play state
     Dictionary::Key name{};     // in motion trees: names the animation while `anim` is null
-    std::int32_t mode = PlayLoop;
+    int32_t mode = PlayLoop;
     float start = 0, end = 1; // shares of the duration; backwards when the end lies before the start
     float weight = 1;
 
@@ -39,7 +39,7 @@ struct PlayParams
     float floor = 0;
 
     float rate = 1;
-    std::int32_t variableMode = VariableNone;
+    int32_t variableMode = VariableNone;
     dca::Key variable{};
     float offset = 0, scale = 1;
 };

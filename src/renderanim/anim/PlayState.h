@@ -22,7 +22,7 @@ struct PlayStateHandle
     /// Under which the actions run that live as long as the state; 0 for the invalid handle.
     int GetActionHandle() const { return serial ? FirstActionHandle + int(serial % FirstActionHandle) : 0; }
 
-    std::uint32_t serial = 0;
+    uint32_t serial = 0;
 };
 
 /// One animation while it plays.

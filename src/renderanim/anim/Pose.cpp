@@ -28,17 +28,17 @@ TransformSample SplitMatrix(const Math::Matrix43f& matrix)
     return parts;
 }
 
-float SampleLayer(const PlayState& layer, std::uint32_t channel, TransformSample& value)
+float SampleLayer(const PlayState& layer, uint32_t channel, TransformSample& value)
 {
     return layer.anim->SampleTransform(channel, layer.position, layer.context, value);
 }
 
-float SampleLayer(const PlayState& layer, std::uint32_t channel, float& value)
+float SampleLayer(const PlayState& layer, uint32_t channel, float& value)
 {
     return layer.anim->SampleFloat(channel, layer.position, layer.context, value);
 }
 
-float SampleLayer(const PlayState& layer, std::uint32_t channel, Math::Vector4f& value)
+float SampleLayer(const PlayState& layer, uint32_t channel, Math::Vector4f& value)
 {
     return layer.anim->SampleVector4(channel, layer.position, layer.context, value);
 }
@@ -80,7 +80,7 @@ void Accumulate(Math::Vector4f& out, const Math::Vector4f& base, const Math::Vec
     out = out + (sample + base * -1) * share;
 }
 
-template<class Value> Value BlendMember(Layers layers, std::size_t member, const Value& base)
+template<class Value> Value BlendMember(Layers layers, size_t member, const Value& base)
 {
     Value out = base;
     bool isAtBase = true;
@@ -92,7 +92,7 @@ template<class Value> Value BlendMember(Layers layers, std::size_t member, const
             continue;
         }
         Value sample = base;
-        const float channelWeight = SampleLayer(*layer, std::uint32_t(layer->channelMap[member]), sample);
+        const float channelWeight = SampleLayer(*layer, uint32_t(layer->channelMap[member]), sample);
         if (channelWeight == 0)
         {
             continue;
@@ -117,7 +117,7 @@ template<class Value> Value BlendMember(Layers layers, std::size_t member, const
 }
 
 template<class Value>
-void BlendPlainMember(Layers layers, std::size_t index, const PoseBinding::Member& member,
+void BlendPlainMember(Layers layers, size_t index, const PoseBinding::Member& member,
                       const std::byte* basePose, std::byte* pose)
 {
     const Value& base = *reinterpret_cast<const Value*>(basePose + member.offset);
@@ -153,7 +153,7 @@ void PlaceInParent(const TransformSample& local, const Math::Matrix43f& parent, 
     std::memcpy(&out, packed, sizeof packed);
 }
 
-void BlendMatrixMember(Layers layers, std::size_t index, const PoseBinding& binding, std::byte* pose)
+void BlendMatrixMember(Layers layers, size_t index, const PoseBinding& binding, std::byte* pose)
 {
     const PoseBinding::Member& member = binding.members[index];
     const auto getMatrix = [pose](const PoseBinding::Member& of) -> Math::Matrix43f& {
@@ -161,7 +161,7 @@ void BlendMatrixMember(Layers layers, std::size_t index, const PoseBinding& bind
     };
     const TransformSample local = BlendMember(layers, index, member.base);
     const Math::Matrix43f& parent =
-        member.parent >= 0 ? getMatrix(binding.members[std::size_t(member.parent)]) : Math::Identity43;
+        member.parent >= 0 ? getMatrix(binding.members[size_t(member.parent)]) : Math::Identity43;
     Math::Matrix43f& matrix = getMatrix(member);
     PlaceInParent(local, parent, matrix);
     if (member.isHead && GetBigHeadMode())
@@ -205,18 +205,16 @@ PoseBinding BuildPoseBinding(const RunTimeStruct::Buffer& referencePose, const S
 
     const auto findMatrix = [&](const Bone& bone) {
         const int index = layout->GetMemberIndex(bone.poseKey);
-        return index >= 0 && binding.members[std::size_t(index)].kind == PoseBinding::Kind::Matrix ? index
-                                                                                                   : -1;
+        return index >= 0 && binding.members[size_t(index)].kind == PoseBinding::Kind::Matrix ? index : -1;
     };
-    for (std::size_t i = 0; skeleton && i < skeleton->GetBoneCount(); ++i)
+    for (size_t i = 0; skeleton && i < skeleton->GetBoneCount(); ++i)
     {
         const Bone& bone = skeleton->GetBone(i);
         const int own = findMatrix(bone);
         if (bone.parent >= 0 && own >= 0)
         {
-            binding.members[std::size_t(own)].parent =
-                findMatrix(skeleton->GetBone(std::size_t(bone.parent)));
-            binding.members[std::size_t(own)].base = SplitMatrix(bone.local);
+            binding.members[size_t(own)].parent = findMatrix(skeleton->GetBone(size_t(bone.parent)));
+            binding.members[size_t(own)].base = SplitMatrix(bone.local);
         }
     }
     return binding;
@@ -225,7 +223,7 @@ PoseBinding BuildPoseBinding(const RunTimeStruct::Buffer& referencePose, const S
 void CollectActiveLayers(const PlayList& playList, std::vector<const PlayState*>& layers)
 {
     layers.clear();
-    for (std::size_t i = 0; i < playList.GetCount(); ++i)
+    for (size_t i = 0; i < playList.GetCount(); ++i)
     {
         if (const PlayState& state = playList.GetState(i); state.weight != 0)
         {
@@ -240,10 +238,10 @@ void EvaluatePose(const PoseBinding& binding, Layers layers, const RunTimeStruct
     Assert(pose.GetLayoutID() == basePose.GetLayoutID());
     const auto* from = static_cast<const std::byte*>(basePose.GetMemberPtr(0));
     auto* to = static_cast<std::byte*>(pose.GetMemberPtr(0));
-    for (std::size_t i = 0; i < binding.members.size(); ++i)
+    for (size_t i = 0; i < binding.members.size(); ++i)
     {
         const PoseBinding::Member& member = binding.members[i];
-        switch (mask.Get(std::uint32_t(i)) ? member.kind : PoseBinding::Kind::Other)
+        switch (mask.Get(uint32_t(i)) ? member.kind : PoseBinding::Kind::Other)
         {
         case PoseBinding::Kind::Matrix:
             BlendMatrixMember(layers, i, binding, to);

@@ -16,7 +16,7 @@ class Skeleton;
 /// What the evaluation needs to know of each member of a model's pose, in the order of its layout.
 struct PoseBinding
 {
-    enum class Kind : std::uint8_t
+    enum class Kind : uint8_t
     {
         Other, // is not animated
         Matrix,
@@ -28,9 +28,9 @@ struct PoseBinding
     {
         Kind kind = Kind::Other;
         bool isHead = false;
-        std::uint32_t offset = 0; // bytes from the start of the pose
-        int parent = -1;          // member
-        TransformSample base{};   // of a matrix at rest, relative to the parent if there is one
+        uint32_t offset = 0;    // bytes from the start of the pose
+        int parent = -1;        // member
+        TransformSample base{}; // of a matrix at rest, relative to the parent if there is one
     };
 
     std::vector<Member> members;

@@ -14,11 +14,11 @@ namespace ra
 {
 namespace
 {
-constexpr std::uint32_t SkeletonFolder = dbChannel("SKEL"), BoneChunk = dbChannel("BONE");
-constexpr std::uint32_t BoneVersion = 7;
+constexpr uint32_t SkeletonFolder = dbChannel("SKEL"), BoneChunk = dbChannel("BONE");
+constexpr uint32_t BoneVersion = 7;
 
 // Far more than any model has; laying a pose out takes the square of it in time.
-constexpr std::uint32_t MaxStoredBones = 4096;
+constexpr uint32_t MaxStoredBones = 4096;
 
 void ZeroTinyElements(Math::Matrix43f& matrix)
 {
@@ -42,7 +42,7 @@ void SkipWords(Chunky& chunky, int count)
 void ReadBone(Chunky& chunky, Skeleton& skeleton)
 {
     const Chunky::ChunkHeader header = chunky.ReadDataChunk(BoneChunk, BoneVersion);
-    const std::uint32_t version = header.GetVersion();
+    const uint32_t version = header.GetVersion();
     const int parent = chunky.ReadI32();
     SkipWords(chunky, version == 1 ? 4 : 1);
     Math::Matrix43f local;
@@ -72,7 +72,7 @@ void ReadBone(Chunky& chunky, Skeleton& skeleton)
 
 Bone& Skeleton::AddBone(std::string_view name, int parent, const Math::Matrix43f& local)
 {
-    const bool hasParent = parent >= 0 && std::size_t(parent) < mBones.size();
+    const bool hasParent = parent >= 0 && size_t(parent) < mBones.size();
     return mBones.emplace_back(
         Bone{{}, KeyOf(name), MakeKeyf(BoneChannelFormat, name), hasParent ? parent : -1, local});
 }
@@ -81,7 +81,7 @@ void Skeleton::FinishSkeleton()
 {
     for (Bone& bone : mBones)
     {
-        bone.model = bone.parent < 0 ? bone.local : bone.local * GetBone(std::size_t(bone.parent)).model;
+        bone.model = bone.parent < 0 ? bone.local : bone.local * GetBone(size_t(bone.parent)).model;
         ZeroTinyElements(bone.model);
     }
 }
@@ -90,11 +90,11 @@ void Skeleton::SortBones()
 {
     decltype(mBones) sorted;
     std::vector<int> newIndex(mBones.size(), -1);
-    const auto place = [&](std::size_t i, int parent) {
+    const auto place = [&](size_t i, int parent) {
         newIndex[i] = int(sorted.size());
         sorted.emplace_back(mBones[i]).parent = parent;
     };
-    for (std::size_t i = 0; i < mBones.size(); ++i)
+    for (size_t i = 0; i < mBones.size(); ++i)
     {
         if (mBones[i].parent < 0)
         {
@@ -103,17 +103,17 @@ void Skeleton::SortBones()
     }
     while (sorted.size() < mBones.size())
     {
-        const std::size_t before = sorted.size();
-        for (std::size_t i = 0; i < mBones.size(); ++i)
+        const size_t before = sorted.size();
+        for (size_t i = 0; i < mBones.size(); ++i)
         {
-            if (newIndex[i] < 0 && newIndex[std::size_t(mBones[i].parent)] >= 0)
+            if (newIndex[i] < 0 && newIndex[size_t(mBones[i].parent)] >= 0)
             {
-                place(i, newIndex[std::size_t(mBones[i].parent)]);
+                place(i, newIndex[size_t(mBones[i].parent)]);
             }
         }
         if (sorted.size() == before)
         {
-            place(std::size_t(std::ranges::find(newIndex, -1) - newIndex.begin()), -1);
+            place(size_t(std::ranges::find(newIndex, -1) - newIndex.begin()), -1);
         }
     }
     mBones = std::move(sorted);
@@ -129,7 +129,7 @@ std::unique_ptr<Skeleton> ReadSkeleton(Chunky& chunky)
 {
     chunky.ReadFolderChunk(SkeletonFolder, 3);
     chunky.ReadDataChunk(dbChannel("INFO"), 1);
-    const std::uint32_t count = chunky.ReadU32();
+    const uint32_t count = chunky.ReadU32();
     chunky.PopChunk();
     if (count > MaxStoredBones)
     {
@@ -137,7 +137,7 @@ std::unique_ptr<Skeleton> ReadSkeleton(Chunky& chunky)
     }
     auto skeleton = std::make_unique<Skeleton>();
     skeleton->ReserveBones(count);
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         ReadBone(chunky, *skeleton);
     }
@@ -150,7 +150,7 @@ void WriteSkeleton(Chunky& chunky, const Skeleton& skeleton)
 {
     chunky.WriteFolderChunk(SkeletonFolder, 3);
     chunky.WriteDataChunk(dbChannel("INFO"), 1);
-    chunky.WriteU32(std::uint32_t(skeleton.GetBoneCount()));
+    chunky.WriteU32(uint32_t(skeleton.GetBoneCount()));
     chunky.PopChunk();
     for (const Bone& bone : skeleton)
     {

@@ -28,7 +28,7 @@ struct Bone
 class Skeleton : public PoolObject<GetAnimStaticPool>
 {
 public:
-    void ReserveBones(std::size_t count) { mBones.reserve(count); }
+    void ReserveBones(size_t count) { mBones.reserve(count); }
 
     /// A parent that is not among the bones so far makes it a root. The result is valid until the next one.
     Bone& AddBone(std::string_view name, int parent, const Math::Matrix43f& local);
@@ -42,9 +42,9 @@ public:
     /// The first of that name, or -1.
     int FindBone(Dictionary::Key name) const;
 
-    std::size_t GetBoneCount() const { return mBones.size(); }
-    const Bone& GetBone(std::size_t index) const { return mBones[index]; }
-    Bone& GetBone(std::size_t index) { return mBones[index]; }
+    size_t GetBoneCount() const { return mBones.size(); }
+    const Bone& GetBone(size_t index) const { return mBones[index]; }
+    Bone& GetBone(size_t index) { return mBones[index]; }
     auto begin() const { return mBones.begin(); }
     auto end() const { return mBones.end(); }
 

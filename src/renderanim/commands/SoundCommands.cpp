@@ -17,8 +17,7 @@ constexpr float FogFadeSeconds = 5;
 class SoundUpdate : public dca::Context::UpdateBinding
 {
 public:
-    SoundUpdate(tonekit::ContainerRef sound, int marker, const Math::Vector3f& position,
-                std::uint32_t contact)
+    SoundUpdate(tonekit::ContainerRef sound, int marker, const Math::Vector3f& position, uint32_t contact)
         : mSound(std::move(sound)), mBlueprint(mSound->blueprint()), mMarker(marker), mLastPosition(position),
           mContact(contact)
     {}
@@ -40,7 +39,7 @@ public:
         return true;
     }
 
-    void Notify(std::uint8_t) override {}
+    void Notify(uint8_t) override {}
 
     void Stop() override { mSound->stop(tonekit::Stop::Release); }
 
@@ -101,7 +100,7 @@ private:
     float mFade = 0; // 1: long out of sight
     int mMarker;
     Math::Vector3f mLastPosition;
-    std::uint32_t mContact; // 0: none
+    uint32_t mContact; // 0: none
 };
 
 class SoundPlayCommand : public dca::CommandFunction
@@ -148,7 +147,7 @@ public:
         sound->setOrientation(place.row[1], place.row[2]);
         const bool loops = sound->blueprint()->isLooping();
 
-        std::uint32_t contact = 0;
+        uint32_t contact = 0;
         const ra::RenderModelInstance* instance = ra::DCAContext::FindInstance(context);
         if (instance && !instance->GetContext().GetCurrentContact(contact))
         {

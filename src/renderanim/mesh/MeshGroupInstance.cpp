@@ -39,7 +39,7 @@ void MeshGroupInstance::Invalidate()
 void MeshGroupInstance::TakeDamageOf(const MeshInstance& old)
 {
     const auto* group = dynamic_cast<const MeshGroupInstance*>(&old);
-    for (std::size_t i = 0; group && i < std::min(mChildren.size(), group->mChildren.size()); ++i)
+    for (size_t i = 0; group && i < std::min(mChildren.size(), group->mChildren.size()); ++i)
     {
         mChildren[i].instance->TakeDamageOf(*group->mChildren[i].instance);
     }

@@ -5,7 +5,7 @@
 /// Sets of parts and of pose members. The first keeps its size; what the second lacks counts as clear.
 namespace ra
 {
-inline void FillMask(BitArray& mask, std::uint32_t size, bool value)
+inline void FillMask(BitArray& mask, uint32_t size, bool value)
 {
     mask.Resize(size);
     mask.SetRange(0, size, value);

@@ -13,8 +13,8 @@ namespace ra
 struct DCAContext::ContactTable
 {
     float values[MaxContacts][ContactColumnCount] = {};
-    std::uint32_t ids[MaxContacts] = {}; // 0: free
-    std::uint32_t nextId = 1, currentId = 0;
+    uint32_t ids[MaxContacts] = {}; // 0: free
+    uint32_t nextId = 1, currentId = 0;
 };
 
 namespace
@@ -86,7 +86,7 @@ bool DCAContext::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& out)
     return mOwner->IntersectRay(ray, out);
 }
 
-std::uint32_t DCAContext::AllocateContact()
+uint32_t DCAContext::AllocateContact()
 {
     if (!mContacts)
     {
@@ -100,7 +100,7 @@ std::uint32_t DCAContext::AllocateContact()
     return mContacts->currentId;
 }
 
-bool DCAContext::FindContact(std::uint32_t id, unsigned& slot) const
+bool DCAContext::FindContact(uint32_t id, unsigned& slot) const
 {
     for (unsigned i = 0; mContacts && id != 0 && i < MaxContacts; ++i)
     {
@@ -113,13 +113,13 @@ bool DCAContext::FindContact(std::uint32_t id, unsigned& slot) const
     return false;
 }
 
-bool DCAContext::HasContact(std::uint32_t id) const
+bool DCAContext::HasContact(uint32_t id) const
 {
     unsigned slot;
     return FindContact(id, slot);
 }
 
-void DCAContext::FreeContact(std::uint32_t id)
+void DCAContext::FreeContact(uint32_t id)
 {
     if (unsigned slot; FindContact(id, slot))
     {
@@ -127,13 +127,13 @@ void DCAContext::FreeContact(std::uint32_t id)
     }
 }
 
-bool DCAContext::GetCurrentContact(std::uint32_t& id) const
+bool DCAContext::GetCurrentContact(uint32_t& id) const
 {
     id = mContacts ? mContacts->currentId : 0;
     return HasContact(id);
 }
 
-void DCAContext::SetContactValue(std::uint32_t id, unsigned column, float value)
+void DCAContext::SetContactValue(uint32_t id, unsigned column, float value)
 {
     Assert(column < ContactColumnCount);
     if (unsigned slot; FindContact(id, slot))
@@ -142,7 +142,7 @@ void DCAContext::SetContactValue(std::uint32_t id, unsigned column, float value)
     }
 }
 
-float DCAContext::GetContactValue(std::uint32_t id, unsigned column) const
+float DCAContext::GetContactValue(uint32_t id, unsigned column) const
 {
     Assert(column < ContactColumnCount);
     unsigned slot;

@@ -51,17 +51,17 @@ public:
     // What the event starts keeps reading the values meanwhile.
 
     /// It becomes the current one. 0, and none is current, when all are taken.
-    std::uint32_t AllocateContact();
-    void FreeContact(std::uint32_t id);
-    bool FindContact(std::uint32_t id, unsigned& slot) const;
-    bool HasContact(std::uint32_t id) const;
+    uint32_t AllocateContact();
+    void FreeContact(uint32_t id);
+    bool FindContact(uint32_t id, unsigned& slot) const;
+    bool HasContact(uint32_t id) const;
 
     /// False when it has been freed, or there is none.
-    bool GetCurrentContact(std::uint32_t& id) const;
+    bool GetCurrentContact(uint32_t& id) const;
 
     // Nothing, and 0, for an unknown contact.
-    void SetContactValue(std::uint32_t id, unsigned column, float value);
-    float GetContactValue(std::uint32_t id, unsigned column) const;
+    void SetContactValue(uint32_t id, unsigned column, float value);
+    float GetContactValue(uint32_t id, unsigned column) const;
 
     /// "scrape_velocity", "impact_velocity" and "contact_mass".
     static dca::Key GetContactKey(unsigned column);

@@ -9,7 +9,7 @@ namespace ra
 class DeviceEvent
 {
 public:
-    DeviceEvent(const char* format, const char* name, std::uint32_t colour) : mDevice(FindDevice())
+    DeviceEvent(const char* format, const char* name, uint32_t colour) : mDevice(FindDevice())
     {
         if (mDevice)
         {

@@ -11,8 +11,7 @@ namespace
 /// Null unless the number lies in the list's range.
 template<class T> const T* FindNumbered(const std::vector<T>& list, int first, int number)
 {
-    return number >= first && std::size_t(number - first) < list.size() ? &list[std::size_t(number - first)]
-                                                                        : nullptr;
+    return number >= first && size_t(number - first) < list.size() ? &list[size_t(number - first)] : nullptr;
 }
 }
 
@@ -47,7 +46,7 @@ int InstanceMarkers::GetMarkerIndex(const char* name) const
     {
         return FirstRememberedOfInstance + int(found - mOfInstance.begin());
     }
-    for (std::size_t i = mDynamic.size(); i-- > 0;)
+    for (size_t i = mDynamic.size(); i-- > 0;)
     {
         if (mDynamic[i].name == key)
         {

@@ -10,24 +10,24 @@ namespace ra
 namespace
 {
 constexpr float LodHysteresis = 2;
-constexpr std::uint32_t LodChunk = dbChannel("LSD ");
-constexpr std::uint32_t BitsInWord = 32;
-constexpr std::size_t SmallestLodPart = ModelChunks::SmallestText + 8; // bytes
+constexpr uint32_t LodChunk = dbChannel("LSD ");
+constexpr uint32_t BitsInWord = 32;
+constexpr size_t SmallestLodPart = ModelChunks::SmallestText + 8; // bytes
 
 BitArray ReadBitSet(Chunky& chunky)
 {
-    const std::uint64_t wordCount = (std::uint64_t(chunky.ReadU32()) + BitsInWord - 1) / BitsInWord;
-    const std::uint32_t size = chunky.ReadU32();
-    if (wordCount * sizeof(std::uint32_t) > chunky.GetRemaining() ||
-        size > std::max<std::uint64_t>(wordCount, 1) * BitsInWord)
+    const uint64_t wordCount = (uint64_t(chunky.ReadU32()) + BitsInWord - 1) / BitsInWord;
+    const uint32_t size = chunky.ReadU32();
+    if (wordCount * sizeof(uint32_t) > chunky.GetRemaining() ||
+        size > std::max<uint64_t>(wordCount, 1) * BitsInWord)
     {
         throw std::runtime_error("A set of levels is longer than its chunk.");
     }
     BitArray bits(size);
-    for (std::uint32_t i = 0; i < wordCount; ++i)
+    for (uint32_t i = 0; i < wordCount; ++i)
     {
-        const std::uint32_t word = chunky.ReadU32();
-        for (std::uint32_t bit = 0; bit < BitsInWord; ++bit)
+        const uint32_t word = chunky.ReadU32();
+        for (uint32_t bit = 0; bit < BitsInWord; ++bit)
         {
             bits.Set(i * BitsInWord + bit, word >> bit & 1);
         }
@@ -39,21 +39,21 @@ void WriteBitSet(Chunky& chunky, const BitArray& bits)
 {
     chunky.WriteU32(bits.GetSize()); // as its capacity
     chunky.WriteU32(bits.GetSize());
-    for (std::uint32_t first = 0; first < bits.GetSize(); first += BitsInWord)
+    for (uint32_t first = 0; first < bits.GetSize(); first += BitsInWord)
     {
-        std::uint32_t word = 0;
-        for (std::uint32_t bit = 0; bit < BitsInWord; ++bit)
+        uint32_t word = 0;
+        for (uint32_t bit = 0; bit < BitsInWord; ++bit)
         {
-            word |= std::uint32_t(bits.Get(first + bit)) << bit;
+            word |= uint32_t(bits.Get(first + bit)) << bit;
         }
         chunky.WriteU32(word);
     }
 }
 }
 
-std::uint32_t LODSelector::ComputeLODLevel(float value, std::uint32_t previous) const
+uint32_t LODSelector::ComputeLODLevel(float value, uint32_t previous) const
 {
-    std::uint32_t level = 0;
+    uint32_t level = 0;
     while (level < distances.size() && value > distances[level])
     {
         ++level;
@@ -65,13 +65,13 @@ std::uint32_t LODSelector::ComputeLODLevel(float value, std::uint32_t previous) 
     return std::min(level, CoarsestLevel);
 }
 
-void LODSelector::ApplyLODSelector(BitArray& visibleParts, std::uint32_t level) const
+void LODSelector::ApplyLODSelector(BitArray& visibleParts, uint32_t level) const
 {
     for (const Part& part : parts)
     {
         if (part.index >= 0 && part.levels.GetSize() > 0 && !part.levels.Get(level))
         {
-            visibleParts.Set(std::uint32_t(part.index), false);
+            visibleParts.Set(uint32_t(part.index), false);
         }
     }
 }
@@ -88,7 +88,7 @@ void LODSelectorSet::AddLODSelector(LODSelector selector)
 void LODSelectorSet::BindLODSelectorsToMesh(const Mesh* root)
 {
     std::vector<Dictionary::Key> names;
-    for (std::uint32_t i = 0, count = root ? root->GetPartCount() : 0; i < count; ++i)
+    for (uint32_t i = 0, count = root ? root->GetPartCount() : 0; i < count; ++i)
     {
         const char* name = root->GetPartName(i);
         names.push_back(name ? KeyOf(name) : Dictionary::Key::INVALID);
@@ -103,7 +103,7 @@ void LODSelectorSet::BindLODSelectorsToMesh(const Mesh* root)
     }
 }
 
-const LODSelector& LODSelectorSet::Get(std::size_t index, const char* caller) const
+const LODSelector& LODSelectorSet::Get(size_t index, const char* caller) const
 {
     if (index >= mSelectors.size())
     {
@@ -112,22 +112,22 @@ const LODSelector& LODSelectorSet::Get(std::size_t index, const char* caller) co
     return mSelectors[index];
 }
 
-Dictionary::Key LODSelectorSet::GetSelectorName(std::size_t index) const
+Dictionary::Key LODSelectorSet::GetSelectorName(size_t index) const
 {
     return Get(index, __func__).name;
 }
 
-const std::vector<LODSelector::Part>& LODSelectorSet::GetSelectorMeshArray(std::size_t index) const
+const std::vector<LODSelector::Part>& LODSelectorSet::GetSelectorMeshArray(size_t index) const
 {
     return Get(index, __func__).parts;
 }
 
-const BitArray& LODSelectorSet::ImpostorableStates(std::size_t index) const
+const BitArray& LODSelectorSet::ImpostorableStates(size_t index) const
 {
     return Get(index, __func__).impostorableStates;
 }
 
-const std::vector<float>& LODSelectorSet::LODDistances(std::size_t index) const
+const std::vector<float>& LODSelectorSet::LODDistances(size_t index) const
 {
     return Get(index, __func__).distances;
 }
@@ -136,9 +136,9 @@ void ReadLODSelectors(Chunky& chunky, LODSelectorSet& selectors)
 {
     chunky.ReadFolderChunk(ModelChunks::LodSelectors, 1);
     chunky.ReadDataChunk(LodChunk, 1);
-    const std::uint32_t count = chunky.ReadU32();
+    const uint32_t count = chunky.ReadU32();
     chunky.PopChunk();
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         LODSelector selector;
         chunky.ReadDataChunk(LodChunk, 1);
@@ -162,16 +162,16 @@ void WriteLODSelectors(Chunky& chunky, const LODSelectorSet& selectors)
 {
     chunky.WriteFolderChunk(ModelChunks::LodSelectors, 1);
     chunky.WriteDataChunk(LodChunk, 1);
-    chunky.WriteU32(std::uint32_t(selectors.GetSelectors().size()));
+    chunky.WriteU32(uint32_t(selectors.GetSelectors().size()));
     chunky.PopChunk();
     for (const LODSelector& selector : selectors.GetSelectors())
     {
         chunky.WriteDataChunk(LodChunk, 1);
         chunky.WriteString(ModelChunks::TextOf(selector.name));
-        chunky.WriteU32(std::uint32_t(selector.distances.size()));
+        chunky.WriteU32(uint32_t(selector.distances.size()));
         chunky.WriteArray(selector.distances.data(), selector.distances.size());
         WriteBitSet(chunky, selector.impostorableStates);
-        chunky.WriteU32(std::uint32_t(selector.parts.size()));
+        chunky.WriteU32(uint32_t(selector.parts.size()));
         for (const LODSelector::Part& part : selector.parts)
         {
             chunky.WriteString(ModelChunks::TextOf(part.name));

@@ -15,7 +15,7 @@ class Mesh;
 /// Turns a distance into a level of detail, and the level into parts that are hidden.
 struct LODSelector
 {
-    static constexpr std::uint32_t CoarsestLevel = 4;
+    static constexpr uint32_t CoarsestLevel = 4;
 
     struct Part
     {
@@ -26,9 +26,9 @@ struct LODSelector
 
     /// How many distances the value exceeds. A coarser level than the previous one is taken only two units
     /// beyond its distance, so that an object near one does not flicker.
-    std::uint32_t ComputeLODLevel(float value, std::uint32_t previous) const;
+    uint32_t ComputeLODLevel(float value, uint32_t previous) const;
 
-    void ApplyLODSelector(BitArray& visibleParts, std::uint32_t level) const;
+    void ApplyLODSelector(BitArray& visibleParts, uint32_t level) const;
 
     Dictionary::Key name;
     std::vector<Part> parts{};
@@ -48,13 +48,13 @@ public:
     const std::vector<LODSelector>& GetSelectors() const { return mSelectors; }
 
     // An index out of range is fatal.
-    Dictionary::Key GetSelectorName(std::size_t index) const;
-    const std::vector<LODSelector::Part>& GetSelectorMeshArray(std::size_t index) const;
-    const BitArray& ImpostorableStates(std::size_t index) const;
-    const std::vector<float>& LODDistances(std::size_t index) const;
+    Dictionary::Key GetSelectorName(size_t index) const;
+    const std::vector<LODSelector::Part>& GetSelectorMeshArray(size_t index) const;
+    const BitArray& ImpostorableStates(size_t index) const;
+    const std::vector<float>& LODDistances(size_t index) const;
 
 private:
-    const LODSelector& Get(std::size_t index, const char* caller) const;
+    const LODSelector& Get(size_t index, const char* caller) const;
 
     std::vector<LODSelector> mSelectors;
 };

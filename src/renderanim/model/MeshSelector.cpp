@@ -12,7 +12,7 @@ namespace ra
 {
 namespace
 {
-constexpr std::uint32_t SelectorChunk = dbChannel("MSD ");
+constexpr uint32_t SelectorChunk = dbChannel("MSD ");
 }
 
 MeshSelector::MeshSelector(const MeshSelector& other, const dca::DataBP& definition)
@@ -35,8 +35,7 @@ bool MeshSelector::AddSelector(dca::Key name, std::vector<dca::Key> parts, const
     return true;
 }
 
-void MeshSelector::SetSelector(std::size_t index, std::vector<dca::Key> parts,
-                               const dca::ConditionBP& condition)
+void MeshSelector::SetSelector(size_t index, std::vector<dca::Key> parts, const dca::ConditionBP& condition)
 {
     if (index < mSelectors.size())
     {
@@ -45,7 +44,7 @@ void MeshSelector::SetSelector(std::size_t index, std::vector<dca::Key> parts,
     }
 }
 
-void MeshSelector::SetSelectorName(std::size_t index, dca::Key name)
+void MeshSelector::SetSelectorName(size_t index, dca::Key name)
 {
     if (index < mSelectors.size())
     {
@@ -53,7 +52,7 @@ void MeshSelector::SetSelectorName(std::size_t index, dca::Key name)
     }
 }
 
-const MeshSelector::Entry& MeshSelector::Get(std::size_t index, const char* caller) const
+const MeshSelector::Entry& MeshSelector::Get(size_t index, const char* caller) const
 {
     if (index >= mSelectors.size())
     {
@@ -62,17 +61,17 @@ const MeshSelector::Entry& MeshSelector::Get(std::size_t index, const char* call
     return mSelectors[index];
 }
 
-dca::Key MeshSelector::GetSelectorName(std::size_t index) const
+dca::Key MeshSelector::GetSelectorName(size_t index) const
 {
     return Get(index, __func__).name;
 }
 
-const dca::ConditionBP& MeshSelector::GetSelectorConditionBP(std::size_t index) const
+const dca::ConditionBP& MeshSelector::GetSelectorConditionBP(size_t index) const
 {
     return Get(index, __func__).condition;
 }
 
-const std::vector<dca::Key>& MeshSelector::GetSelectorMeshArray(std::size_t index) const
+const std::vector<dca::Key>& MeshSelector::GetSelectorMeshArray(size_t index) const
 {
     return Get(index, __func__).partNames;
 }
@@ -84,7 +83,7 @@ void MeshSelector::BindSelectorsToMesh(const Mesh* root)
     {
         selector.partIndices.clear();
     }
-    for (std::uint32_t part = 0, count = root ? root->GetPartCount() : 0; part < count; ++part)
+    for (uint32_t part = 0, count = root ? root->GetPartCount() : 0; part < count; ++part)
     {
         const char* name = root->GetPartName(part);
         for (Entry& selector : mSelectors)
@@ -98,9 +97,9 @@ void MeshSelector::BindSelectorsToMesh(const Mesh* root)
     mConditions.BuildDependencies();
 }
 
-void MeshSelector::ApplySelector(std::size_t index, bool state, BitArray& visibleParts) const
+void MeshSelector::ApplySelector(size_t index, bool state, BitArray& visibleParts) const
 {
-    for (const std::uint32_t part : Get(index, __func__).partIndices)
+    for (const uint32_t part : Get(index, __func__).partIndices)
     {
         visibleParts.Set(part, state);
     }
@@ -110,14 +109,14 @@ void ReadMeshSelectors(Chunky& chunky, MeshSelector& selectors)
 {
     chunky.ReadFolderChunk(ModelChunks::MeshSelectors, 1);
     chunky.ReadDataChunk(SelectorChunk, 1);
-    const std::uint32_t count = chunky.ReadU32();
+    const uint32_t count = chunky.ReadU32();
     chunky.PopChunk();
     selectors.mSelectors.clear();
     selectors.mConditions.ClearConditions();
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         MeshSelector::Entry entry;
-        const std::uint32_t version = chunky.ReadDataChunk(SelectorChunk, 2).GetVersion();
+        const uint32_t version = chunky.ReadDataChunk(SelectorChunk, 2).GetVersion();
         entry.name = ModelChunks::ReadDcaKey(chunky);
         entry.partNames = {entry.name};
         if (version >= 2)
@@ -136,13 +135,13 @@ void WriteMeshSelectors(Chunky& chunky, const MeshSelector& selectors)
 {
     chunky.WriteFolderChunk(ModelChunks::MeshSelectors, 1);
     chunky.WriteDataChunk(SelectorChunk, 1);
-    chunky.WriteU32(std::uint32_t(selectors.GetSelectorCount()));
+    chunky.WriteU32(uint32_t(selectors.GetSelectorCount()));
     chunky.PopChunk();
-    for (std::size_t i = 0; i < selectors.GetSelectorCount(); ++i)
+    for (size_t i = 0; i < selectors.GetSelectorCount(); ++i)
     {
         chunky.WriteDataChunk(SelectorChunk, 2);
         dca::WriteKey(chunky, selectors.GetSelectorName(i));
-        chunky.WriteU32(std::uint32_t(selectors.GetSelectorMeshArray(i).size()));
+        chunky.WriteU32(uint32_t(selectors.GetSelectorMeshArray(i).size()));
         for (const dca::Key part : selectors.GetSelectorMeshArray(i))
         {
             dca::WriteKey(chunky, part);
@@ -156,10 +155,10 @@ void WriteMeshSelectors(Chunky& chunky, const MeshSelector& selectors)
 MeshSelectorInstance::MeshSelectorInstance(const MeshSelector& selectors, const LODSelectorSet& lodSelectors,
                                            dca::Data& data)
     : ConditionCollection(selectors.GetConditions()), mData(data), mSelectors(selectors),
-      mLodSelectors(lodSelectors), mStates(std::uint32_t(selectors.GetSelectorCount())),
+      mLodSelectors(lodSelectors), mStates(uint32_t(selectors.GetSelectorCount())),
       mLevels(lodSelectors.GetSelectors().size())
 {
-    for (std::size_t i = 0; i < selectors.GetSelectorCount(); ++i)
+    for (size_t i = 0; i < selectors.GetSelectorCount(); ++i)
     {
         ReevaluateSelector(i);
     }
@@ -176,15 +175,15 @@ MeshSelectorInstance::MeshSelectorInstance(const MeshSelectorInstance& other, dc
 
 void MeshSelectorInstance::OnConditionChanged(dca::Context*, dca::Data&, int selector, bool holds)
 {
-    mStates.Set(std::uint32_t(selector), holds);
+    mStates.Set(uint32_t(selector), holds);
     mNeedsEvaluation = true;
 }
 
-void MeshSelectorInstance::ReevaluateSelector(std::size_t index)
+void MeshSelectorInstance::ReevaluateSelector(size_t index)
 {
     if (index < mStates.GetSize())
     {
-        mStates.Set(std::uint32_t(index), mSelectors.GetSelectorConditionBP(index).Evaluate(mData));
+        mStates.Set(uint32_t(index), mSelectors.GetSelectorConditionBP(index).Evaluate(mData));
         mNeedsEvaluation = true;
     }
 }
@@ -195,11 +194,11 @@ bool MeshSelectorInstance::Evaluate(BitArray& visibleParts)
     mPrevious = visibleParts;
     // From all parts each time: what a level of detail has hidden must be able to come back.
     FillMask(visibleParts, visibleParts.GetSize(), true);
-    for (std::uint32_t i = 0; i < mStates.GetSize(); ++i)
+    for (uint32_t i = 0; i < mStates.GetSize(); ++i)
     {
         mSelectors.ApplySelector(i, mStates.Get(i), visibleParts);
     }
-    for (std::size_t i = 0; i < mLevels.size(); ++i)
+    for (size_t i = 0; i < mLevels.size(); ++i)
     {
         mLodSelectors.GetSelectors()[i].ApplyLODSelector(visibleParts, mLevels[i]);
     }
@@ -211,7 +210,7 @@ bool MeshSelectorInstance::Evaluate(BitArray& visibleParts)
     return !visibleParts.Equals(mPrevious);
 }
 
-std::uint32_t MeshSelectorInstance::GetPartCount() const
+uint32_t MeshSelectorInstance::GetPartCount() const
 {
     return mSelectors.GetRootMesh() ? mSelectors.GetRootMesh()->GetPartCount() : 0;
 }
@@ -235,17 +234,17 @@ void MeshSelectorInstance::SetPartMode(const char* part, int mode)
         FillMask(mKeep, GetPartCount(), true);
         FillMask(mForce, GetPartCount(), false);
     }
-    mKeep.Set(std::uint32_t(index), mode == FollowSelectors);
-    mForce.Set(std::uint32_t(index), mode == ForceShown);
+    mKeep.Set(uint32_t(index), mode == FollowSelectors);
+    mForce.Set(uint32_t(index), mode == ForceShown);
     mNeedsEvaluation = true;
 }
 
 bool MeshSelectorInstance::SetLODValue(float value)
 {
     bool hasChanged = false;
-    for (std::size_t i = 0; i < mLevels.size(); ++i)
+    for (size_t i = 0; i < mLevels.size(); ++i)
     {
-        const std::uint32_t level = mLodSelectors.GetSelectors()[i].ComputeLODLevel(value, mLevels[i]);
+        const uint32_t level = mLodSelectors.GetSelectors()[i].ComputeLODLevel(value, mLevels[i]);
         hasChanged = std::exchange(mLevels[i], level) != level || hasChanged;
     }
     if (hasChanged)
@@ -258,7 +257,7 @@ bool MeshSelectorInstance::SetLODValue(float value)
 
 int FindSubMeshByName(const Mesh* mesh, const char* name)
 {
-    for (std::uint32_t part = 0, count = mesh && name ? mesh->GetPartCount() : 0; part < count; ++part)
+    for (uint32_t part = 0, count = mesh && name ? mesh->GetPartCount() : 0; part < count; ++part)
     {
         if (const char* own = mesh->GetPartName(part); own && std::strcmp(own, name) == 0)
         {

@@ -26,19 +26,19 @@ public:
     bool AddSelector(dca::Key name, std::vector<dca::Key> parts, const dca::ConditionBP& condition);
 
     // Without effect out of range.
-    void SetSelector(std::size_t index, std::vector<dca::Key> parts, const dca::ConditionBP& condition);
-    void SetSelectorName(std::size_t index, dca::Key name);
+    void SetSelector(size_t index, std::vector<dca::Key> parts, const dca::ConditionBP& condition);
+    void SetSelectorName(size_t index, dca::Key name);
 
     // An index out of range is fatal.
-    std::size_t GetSelectorCount() const { return mSelectors.size(); }
-    dca::Key GetSelectorName(std::size_t index) const;
-    const dca::ConditionBP& GetSelectorConditionBP(std::size_t index) const;
-    const std::vector<dca::Key>& GetSelectorMeshArray(std::size_t index) const;
+    size_t GetSelectorCount() const { return mSelectors.size(); }
+    dca::Key GetSelectorName(size_t index) const;
+    const dca::ConditionBP& GetSelectorConditionBP(size_t index) const;
+    const std::vector<dca::Key>& GetSelectorMeshArray(size_t index) const;
 
     /// After every change, before objects are made. The mesh may be null.
     void BindSelectorsToMesh(const Mesh* root);
 
-    void ApplySelector(std::size_t index, bool state, BitArray& visibleParts) const;
+    void ApplySelector(size_t index, bool state, BitArray& visibleParts) const;
 
     const Mesh* GetRootMesh() const { return mRoot; }
     const dca::ConditionCollectionBP& GetConditions() const { return mConditions; }
@@ -51,11 +51,11 @@ private:
         dca::Key name;
         dca::ConditionBP condition;
         std::vector<dca::Key> partNames;
-        std::vector<std::uint32_t> partIndices{};
+        std::vector<uint32_t> partIndices{};
     };
 
     void Append(Entry entry);
-    const Entry& Get(std::size_t index, const char* caller) const;
+    const Entry& Get(size_t index, const char* caller) const;
 
     const Mesh* mRoot = nullptr;
     std::vector<Entry> mSelectors;
@@ -88,7 +88,7 @@ public:
     /// Whether something has happened since the last Evaluate that may change the mask.
     bool NeedsEvaluation() const { return mNeedsEvaluation; }
 
-    void ReevaluateSelector(std::size_t index);
+    void ReevaluateSelector(size_t index);
 
     /// Until SetPartMode gives them back: a piece that has broken off shows only itself.
     void HideAllParts();
@@ -100,11 +100,11 @@ public:
     bool SetLODValue(float value);
 
     /// The finest among the selectors' levels.
-    std::uint32_t GetLevel() const { return mLevel; }
+    uint32_t GetLevel() const { return mLevel; }
 
 private:
     void OnConditionChanged(dca::Context* context, dca::Data& data, int selector, bool holds) override;
-    std::uint32_t GetPartCount() const;
+    uint32_t GetPartCount() const;
 
     const dca::Data& mData;
     const MeshSelector& mSelectors;
@@ -112,8 +112,8 @@ private:
     BitArray mStates;       // by selector
     BitArray mKeep, mForce; // by part; empty while none was set directly
     BitArray mPrevious;
-    std::vector<std::uint32_t> mLevels;
-    std::uint32_t mLevel = 0;
+    std::vector<uint32_t> mLevels;
+    uint32_t mLevel = 0;
     bool mNeedsEvaluation = true;
 };
 

@@ -8,31 +8,31 @@
 /// What the reader and the writer of model files agree on.
 namespace ra::ModelChunks
 {
-inline constexpr std::uint32_t Model = dbChannel("MODL"), Info = dbChannel("INFO");
-inline constexpr std::uint32_t TextureSet = dbChannel("TSET"), Material = dbChannel("MTRL"),
-                               Mesh = dbChannel("MESH");
-inline constexpr std::uint32_t Markers = dbChannel("MRKS"), Marker = dbChannel("MRKR"),
-                               MarkerGroup = dbChannel("MRKG");
-inline constexpr std::uint32_t Camera = dbChannel("CMRA"), Light = dbChannel("LGHT");
-inline constexpr std::uint32_t Skeleton = dbChannel("SKEL"), Anim = dbChannel("ANIM");
-inline constexpr std::uint32_t AutoLod = dbChannel("ALBP"), MotionTree = dbChannel("MTRE"),
-                               AnimEvents = dbChannel("EVCT");
-inline constexpr std::uint32_t Data = dbChannel("DTBP"), Behaviours = dbChannel("BBPC"),
-                               Actions = dbChannel("ACTC");
-inline constexpr std::uint32_t MeshSelectors = dbChannel("MSBP"), LodSelectors = dbChannel("LSBP");
-inline constexpr std::uint32_t Strings = dbChannel("STRT"), Attributes = dbChannel("CUAT");
+inline constexpr uint32_t Model = dbChannel("MODL"), Info = dbChannel("INFO");
+inline constexpr uint32_t TextureSet = dbChannel("TSET"), Material = dbChannel("MTRL"),
+                          Mesh = dbChannel("MESH");
+inline constexpr uint32_t Markers = dbChannel("MRKS"), Marker = dbChannel("MRKR"),
+                          MarkerGroup = dbChannel("MRKG");
+inline constexpr uint32_t Camera = dbChannel("CMRA"), Light = dbChannel("LGHT");
+inline constexpr uint32_t Skeleton = dbChannel("SKEL"), Anim = dbChannel("ANIM");
+inline constexpr uint32_t AutoLod = dbChannel("ALBP"), MotionTree = dbChannel("MTRE"),
+                          AnimEvents = dbChannel("EVCT");
+inline constexpr uint32_t Data = dbChannel("DTBP"), Behaviours = dbChannel("BBPC"),
+                          Actions = dbChannel("ACTC");
+inline constexpr uint32_t MeshSelectors = dbChannel("MSBP"), LodSelectors = dbChannel("LSBP");
+inline constexpr uint32_t Strings = dbChannel("STRT"), Attributes = dbChannel("CUAT");
 
-inline constexpr std::size_t SmallestText = 4; // bytes
+inline constexpr size_t SmallestText = 4; // bytes
 
 /// Longer names are cut to one byte less than the size.
-template<std::size_t Size = 256> Dictionary::Key ReadDictionaryKey(ByteStreamAdapter& stream)
+template<size_t Size = 256> Dictionary::Key ReadDictionaryKey(ByteStreamAdapter& stream)
 {
     char text[Size];
     stream.ReadString(text, Size);
     return KeyOf(text);
 }
 
-template<std::size_t Size = 256> dca::Key ReadDcaKey(ByteStreamAdapter& stream)
+template<size_t Size = 256> dca::Key ReadDcaKey(ByteStreamAdapter& stream)
 {
     char text[Size];
     stream.ReadString(text, Size);

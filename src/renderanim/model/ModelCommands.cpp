@@ -110,7 +110,7 @@ constexpr const char* RestoreTextureParameters[] = {"slot"};
 void RestoreTexture(RenderModelInstance& instance, const dca::CommandParameters& parameters)
 {
     TextureSelectorOverride* selector = FindTextureSelector(instance);
-    for (std::size_t slot = 0; selector && slot < TextureSelectorOverride::SlotChannels.size(); ++slot)
+    for (size_t slot = 0; selector && slot < TextureSelectorOverride::SlotChannels.size(); ++slot)
     {
         if (StrEqualNoCase(TextureSelectorOverride::SlotChannels[slot], dca::GetText(parameters.GetKey(0))))
         {
@@ -126,9 +126,9 @@ constexpr const char* TeamColourParameters[] = {"player id", "red", "green", "bl
 void SetTeamColour(RenderModelInstance& instance, const dca::CommandParameters& parameters)
 {
     const auto getByte = [&](unsigned index) {
-        return std::uint32_t(MathPrim::ClampMinMax(parameters.GetNumber(index), 255, 0));
+        return uint32_t(MathPrim::ClampMinMax(parameters.GetNumber(index), 255, 0));
     };
-    const auto player = std::int32_t(std::strtol(dca::GetText(parameters.GetKey(0)).data(), nullptr, 10));
+    const auto player = int32_t(std::strtol(dca::GetText(parameters.GetKey(0)).data(), nullptr, 10));
     AddPlayerColourOverride(&instance, player,
                             getByte(4) << 24 | getByte(1) << 16 | getByte(2) << 8 | getByte(3));
 }

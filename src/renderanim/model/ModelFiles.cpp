@@ -16,7 +16,7 @@ namespace ra
 namespace
 {
 constexpr const char* ModelTypeName = "Render Model";
-constexpr std::uint32_t LoadEventColour = 0xff808080;
+constexpr uint32_t LoadEventColour = 0xff808080;
 
 /// The load of one model. Follows the warnings that it causes with the name of its files, also when it loads
 /// other models in between.
@@ -52,7 +52,7 @@ public:
     LoadRecord& operator=(const LoadRecord&) = delete;
 
 private:
-    static void OnModelLoadWarning(std::span<const std::string>, std::uint32_t, void*)
+    static void OnModelLoadWarning(std::span<const std::string>, uint32_t, void*)
     {
         if (current)
         {
@@ -185,7 +185,7 @@ private:
 
     static bool BorrowsFromReplacedModel(const RenderModel& model)
     {
-        for (std::uint32_t i = 0; i < model.GetBag().anims.GetCount(); ++i)
+        for (uint32_t i = 0; i < model.GetBag().anims.GetCount(); ++i)
         {
             const auto* anim = dynamic_cast<const XRefAnim*>(model.GetBag().anims.Get(i));
             if (anim && anim->GetModel() && (anim->GetModel()->GetFlags() & Inv::Resource::Replaced))

@@ -15,9 +15,9 @@ namespace ra
 namespace
 {
 // Sizes of the buffers that names are cut to.
-constexpr std::size_t MarkerNameSize = 128, GroupMemberSize = 260, StringSize = 80;
+constexpr size_t MarkerNameSize = 128, GroupMemberSize = 260, StringSize = 80;
 
-constexpr std::size_t SmallestMarker = 2 * ModelChunks::SmallestText + sizeof(Math::Matrix43f) + 4; // bytes
+constexpr size_t SmallestMarker = 2 * ModelChunks::SmallestText + sizeof(Math::Matrix43f) + 4; // bytes
 
 /// The MODL folder of one file.
 class ModelReader
@@ -52,11 +52,11 @@ private:
         namespace Id = ModelChunks;
         mChunky.ReadDataChunk(Id::Info, 1);
         const bool hasRenderData = mChunky.ReadBool(), hasExtras = mChunky.ReadBool();
-        const std::uint32_t textureSets = mChunky.ReadU32(), materials = mChunky.ReadU32();
+        const uint32_t textureSets = mChunky.ReadU32(), materials = mChunky.ReadU32();
         const bool hasMesh = mChunky.ReadBool();
-        const std::uint32_t cameras = mChunky.ReadU32(), lights = mChunky.ReadU32();
+        const uint32_t cameras = mChunky.ReadU32(), lights = mChunky.ReadU32();
         const bool hasSkeleton = mChunky.ReadBool();
-        const std::uint32_t anims = mChunky.ReadU32(), markerGroups = mChunky.ReadU32();
+        const uint32_t anims = mChunky.ReadU32(), markerGroups = mChunky.ReadU32();
         mChunky.PopChunk();
 
         if (hasRenderData)
@@ -73,8 +73,8 @@ private:
         if (hasExtras)
         {
             Expect(Id::AutoLod, mChunky.ScanNextChunk(Chunky::FolderChunk, Id::AutoLod));
-            for (const std::uint32_t id : {Id::MotionTree, Id::AnimEvents, Id::Data, Id::Behaviours,
-                                           Id::Actions, Id::MeshSelectors, Id::LodSelectors})
+            for (const uint32_t id : {Id::MotionTree, Id::AnimEvents, Id::Data, Id::Behaviours, Id::Actions,
+                                      Id::MeshSelectors, Id::LodSelectors})
             {
                 Expect(id);
             }
@@ -84,9 +84,9 @@ private:
         }
     }
 
-    void Expect(std::uint32_t id, std::uint32_t count = 1)
+    void Expect(uint32_t id, uint32_t count = 1)
     {
-        for (std::uint32_t i = 0; i < count; ++i)
+        for (uint32_t i = 0; i < count; ++i)
         {
             Chunky::ChunkHeader next;
             if (!mChunky.PeekNextChunk(next) || next.GetID() != id)
@@ -227,7 +227,7 @@ private:
     {
         mChunky.ReadDataChunk(ModelChunks::Markers, 1);
         mModel.ResizeMarkers(mChunky.ReadCount(SmallestMarker));
-        for (std::size_t i = 0; i < mModel.GetMarkerCount(); ++i)
+        for (size_t i = 0; i < mModel.GetMarkerCount(); ++i)
         {
             Marker marker{ModelChunks::ReadDictionaryKey<MarkerNameSize>(mChunky)};
             ReadMarkerPlace(marker);
@@ -261,7 +261,7 @@ private:
         const Dictionary::Key name = KeyOf(mChunky.ReadFolderChunk(ModelChunks::MarkerGroup, 1).GetName());
         std::vector<Dictionary::Key>& members = mModel.GetMarkerGroups()[name];
         mChunky.ReadDataChunk(DataChunkId, 1);
-        for (std::uint32_t left = mChunky.ReadCount(ModelChunks::SmallestText); left > 0; --left)
+        for (uint32_t left = mChunky.ReadCount(ModelChunks::SmallestText); left > 0; --left)
         {
             members.push_back(ModelChunks::ReadDictionaryKey<GroupMemberSize>(mChunky));
         }
@@ -310,7 +310,7 @@ private:
     void ReadModelStrings()
     {
         mChunky.ReadDataChunk(ModelChunks::Strings, 1);
-        for (std::uint32_t left = mChunky.ReadCount(ModelChunks::SmallestText); left > 0; --left)
+        for (uint32_t left = mChunky.ReadCount(ModelChunks::SmallestText); left > 0; --left)
         {
             mModel.GetStrings().push_back(ModelChunks::ReadDcaKey<StringSize>(mChunky));
         }

@@ -25,7 +25,7 @@ template<class T> void WriteFloats(Chunky& chunky, const T& value)
 std::vector<const Material*> GetUndescribedMaterials(const RenderModel& model, const ModelFileExtras& extras)
 {
     std::vector<const Material*> materials;
-    for (std::uint32_t i = 0; i < model.GetBag().materials.GetCount(); ++i)
+    for (uint32_t i = 0; i < model.GetBag().materials.GetCount(); ++i)
     {
         const Material* material = model.GetBag().materials.Get(i);
         const std::string_view name = material->GetName() ? material->GetName() : "";
@@ -40,8 +40,8 @@ std::vector<const Material*> GetUndescribedMaterials(const RenderModel& model, c
 void WriteModelInfo(Chunky& chunky, const RenderModel& model, const ModelFileExtras& extras,
                     unsigned sections)
 {
-    const auto writeCount = [&](std::size_t count, unsigned section) {
-        chunky.WriteU32(sections & section ? std::uint32_t(count) : 0);
+    const auto writeCount = [&](size_t count, unsigned section) {
+        chunky.WriteU32(sections & section ? uint32_t(count) : 0);
     };
     chunky.WriteDataChunk(ModelChunks::Info, 1);
     chunky.WriteBool(sections & RenderSections);
@@ -74,8 +74,8 @@ void WriteModelTextureSet(Chunky& chunky, const ModelFileExtras::TextureSet& tex
 void WriteMarkers(Chunky& chunky, const RenderModel& model)
 {
     chunky.WriteDataChunk(ModelChunks::Markers, 1);
-    chunky.WriteU32(std::uint32_t(model.GetMarkerCount()));
-    for (std::size_t i = 0; i < model.GetMarkerCount(); ++i)
+    chunky.WriteU32(uint32_t(model.GetMarkerCount()));
+    for (size_t i = 0; i < model.GetMarkerCount(); ++i)
     {
         const Marker& marker = model.GetMarker(i);
         chunky.WriteString(ModelChunks::TextOf(marker.name));
@@ -131,11 +131,11 @@ void WriteRenderSections(Chunky& chunky, const RenderModel& model, const ModelFi
         MeshLoaders::Save(*model.GetRootMesh(), chunky);
     }
     WriteMarkers(chunky, model);
-    for (std::size_t i = 0; i < model.GetCameraCount(); ++i)
+    for (size_t i = 0; i < model.GetCameraCount(); ++i)
     {
         WriteCamera(chunky, model.GetCamera(i));
     }
-    for (std::size_t i = 0; i < model.GetLightCount(); ++i)
+    for (size_t i = 0; i < model.GetLightCount(); ++i)
     {
         WriteLight(chunky, model.GetLight(i));
     }
@@ -149,7 +149,7 @@ void WriteMarkerGroup(Chunky& chunky, Dictionary::Key name, const std::vector<Di
 {
     chunky.WriteFolderChunkName(ModelChunks::MarkerGroup, 1, ModelChunks::TextOf(name));
     chunky.WriteDataChunk(DataChunkId, 1);
-    chunky.WriteU32(std::uint32_t(members.size()));
+    chunky.WriteU32(uint32_t(members.size()));
     for (const Dictionary::Key member : members)
     {
         chunky.WriteString(ModelChunks::TextOf(member));
@@ -176,7 +176,7 @@ void WriteObjectSections(Chunky& chunky, const RenderModel& model, const ModelFi
         WriteMarkerGroup(chunky, name, members);
     }
     chunky.WriteDataChunk(ModelChunks::Strings, 1);
-    chunky.WriteU32(std::uint32_t(model.GetStrings().size()));
+    chunky.WriteU32(uint32_t(model.GetStrings().size()));
     for (const dca::Key action : model.GetStrings())
     {
         dca::WriteKey(chunky, action);
@@ -196,7 +196,7 @@ void WriteModelFile(ByteStream& file, const RenderModel& model, const ModelFileE
     {
         WriteRenderSections(chunky, model, extras);
     }
-    for (std::uint32_t i = 0; sections & AnimSections && i < model.GetBag().anims.GetCount(); ++i)
+    for (uint32_t i = 0; sections & AnimSections && i < model.GetBag().anims.GetCount(); ++i)
     {
         AnimLoaders::Save(*model.GetBag().anims.Get(i), chunky);
     }
@@ -225,7 +225,7 @@ void SaveModel(const char* name, const RenderModel& model, const ModelFileExtras
         // Whole, or the file would be replaced by a half one when a section throws.
         RamStream bytes;
         WriteModelFile(bytes, model, extras, sectionsOfKind[kind]);
-        const std::vector<std::uint8_t>& data = bytes.GetData();
+        const std::vector<uint8_t>& data = bytes.GetData();
         const std::unique_ptr<ByteStream> file = hasPath ? FilePath::OpenStream(path, StreamWrite) : nullptr;
         if (!file || file->Write(data.data(), data.size()) != data.size() || !file->Close())
         {

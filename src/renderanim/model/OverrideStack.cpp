@@ -8,31 +8,31 @@
 namespace ra
 {
 /// That of the override, or the one that it would have.
-std::size_t OverrideStack::FindPlace(std::int32_t id) const
+size_t OverrideStack::FindPlace(int32_t id) const
 {
     const auto getId = [](const auto& entry) { return entry.first; };
-    return std::size_t(std::ranges::lower_bound(mOverrides, id, {}, getId) - mOverrides.begin());
+    return size_t(std::ranges::lower_bound(mOverrides, id, {}, getId) - mOverrides.begin());
 }
 
-void OverrideStack::Add(std::int32_t id, std::unique_ptr<DisplayOverride> override)
+void OverrideStack::Add(int32_t id, std::unique_ptr<DisplayOverride> override)
 {
     Remove(id);
-    mOverrides.emplace(mOverrides.begin() + std::ptrdiff_t(FindPlace(id)), id, std::move(override));
+    mOverrides.emplace(mOverrides.begin() + ptrdiff_t(FindPlace(id)), id, std::move(override));
     mIsCopyDue = true;
 }
 
-void OverrideStack::Remove(std::int32_t id)
+void OverrideStack::Remove(int32_t id)
 {
     if (Find(id))
     {
-        mOverrides.erase(mOverrides.begin() + std::ptrdiff_t(FindPlace(id)));
+        mOverrides.erase(mOverrides.begin() + ptrdiff_t(FindPlace(id)));
         mIsCopyDue = true;
     }
 }
 
-DisplayOverride* OverrideStack::Find(std::int32_t id) const
+DisplayOverride* OverrideStack::Find(int32_t id) const
 {
-    const std::size_t place = FindPlace(id);
+    const size_t place = FindPlace(id);
     return place < mOverrides.size() && mOverrides[place].first == id ? mOverrides[place].second.get()
                                                                       : nullptr;
 }
@@ -96,7 +96,7 @@ void OverrideStack::FetchForDraw(int drawsBefore) const
     {
         Prefetch(mOverrides.data(), 1);
     }
-    for (std::size_t i = 0; drawsBefore == 3 && i < mOverrides.size(); ++i)
+    for (size_t i = 0; drawsBefore == 3 && i < mOverrides.size(); ++i)
     {
         Prefetch(mOverrides[i].second.get(), 1);
     }

@@ -35,9 +35,9 @@ class OverrideStack
 {
 public:
     /// Replaces the one with that id.
-    void Add(std::int32_t id, std::unique_ptr<DisplayOverride> override);
-    void Remove(std::int32_t id);
-    DisplayOverride* Find(std::int32_t id) const; // null when there is none
+    void Add(int32_t id, std::unique_ptr<DisplayOverride> override);
+    void Remove(int32_t id);
+    DisplayOverride* Find(int32_t id) const; // null when there is none
 
     void RequestCopy() { mIsCopyDue = true; }
 
@@ -54,10 +54,10 @@ public:
     void FetchForDraw(int drawsBefore) const;
 
 private:
-    std::size_t FindPlace(std::int32_t id) const;
+    size_t FindPlace(int32_t id) const;
     void Apply(bool isCopyDue);
 
-    std::vector<std::pair<std::int32_t, std::unique_ptr<DisplayOverride>>> mOverrides; // by id
+    std::vector<std::pair<int32_t, std::unique_ptr<DisplayOverride>>> mOverrides; // by id
     bool mHasAppliedAll = false; // also those for meshes alone, until they are restored
     bool mIsCopyDue = true;
 };

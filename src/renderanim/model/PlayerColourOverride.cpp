@@ -9,7 +9,7 @@ namespace ra
 {
 namespace
 {
-Math::Vector4f* FindChannelVector4(std::uint32_t channel, Material& material)
+Math::Vector4f* FindChannelVector4(uint32_t channel, Material& material)
 {
     const bool isVector = material.GetChannelSize(channel) == sizeof(Math::Vector4f) &&
                           material.GetChannelParameter(channel).type == sp::ParamVector4f;
@@ -19,7 +19,7 @@ Math::Vector4f* FindChannelVector4(std::uint32_t channel, Material& material)
 class PlayerColourOverride : public RenderModelInstance::DisplayOverride
 {
 public:
-    PlayerColourOverride(RenderModelInstance& instance, std::uint32_t playerId, MathPrim::PackedColour colour)
+    PlayerColourOverride(RenderModelInstance& instance, uint32_t playerId, MathPrim::PackedColour colour)
         : mInstance(instance), mPlayerId(playerId), mCamouflage(MathPrim::Colour::FromPackedARGB(colour))
     {}
 
@@ -81,21 +81,21 @@ public:
 
     void CopyTo(RenderModelInstance& target) const
     {
-        AddPlayerColourOverride(&target, std::int32_t(mPlayerId), mCamouflage.ToPacked());
+        AddPlayerColourOverride(&target, int32_t(mPlayerId), mCamouflage.ToPacked());
     }
 
 private:
     struct TextureRecord
     {
         Material* material;
-        std::uint32_t channel;
+        uint32_t channel;
         Inv::ResourceRef saved{}, tinted{};
     };
 
     struct ColourRecord
     {
         Material* material;
-        std::uint32_t channel;
+        uint32_t channel;
         Math::Vector4f value, saved{};
     };
 
@@ -105,7 +105,7 @@ private:
         mTextures.clear();
         mColours.clear();
         const Mesh* root = mInstance.GetModel().GetRootMesh();
-        for (std::uint32_t i = 0; root && i < root->GetMaterialCount(); ++i)
+        for (uint32_t i = 0; root && i < root->GetMaterialCount(); ++i)
         {
             if (Material* material = root->GetMaterial(i))
             {
@@ -118,7 +118,7 @@ private:
 
     void PrepareTexture(Material& material)
     {
-        std::uint32_t channel;
+        uint32_t channel;
         if (!material.FindTextureChannel(KeyOf("teamTex"), channel))
         {
             return;
@@ -135,7 +135,7 @@ private:
 
     void PrepareColour(Material& material, const char* parameter, const MathPrim::Colour& colour)
     {
-        std::uint32_t channel;
+        uint32_t channel;
         if (material.FindTextureChannel(KeyOf(parameter), channel) && FindChannelVector4(channel, material))
         {
             mColours.push_back({&material, channel, {colour.r, colour.g, colour.b, colour.a}});
@@ -143,22 +143,21 @@ private:
     }
 
     RenderModelInstance& mInstance;
-    const std::uint32_t mPlayerId;
+    const uint32_t mPlayerId;
     const MathPrim::Colour mCamouflage;
-    std::optional<std::uint32_t> mPreparedFor; // a revision of the players' colours
+    std::optional<uint32_t> mPreparedFor; // a revision of the players' colours
     bool mWasShown = true;
     std::vector<TextureRecord> mTextures;
     std::vector<ColourRecord> mColours;
 };
 }
 
-void AddPlayerColourOverride(RenderModelInstance* instance, std::int32_t playerId,
-                             MathPrim::PackedColour colour)
+void AddPlayerColourOverride(RenderModelInstance* instance, int32_t playerId, MathPrim::PackedColour colour)
 {
     if (instance)
     {
         instance->AddDisplayOverride(PlayerColourOverrideId, std::make_unique<PlayerColourOverride>(
-                                                                 *instance, std::uint32_t(playerId), colour));
+                                                                 *instance, uint32_t(playerId), colour));
     }
 }
 
@@ -179,14 +178,14 @@ void RemovePlayerColourOverride(RenderModelInstance* instance)
     }
 }
 
-bool GetChannelVector4(std::uint32_t channel, Material& material, Math::Vector4f& out)
+bool GetChannelVector4(uint32_t channel, Material& material, Math::Vector4f& out)
 {
     const Math::Vector4f* value = FindChannelVector4(channel, material);
     out = value ? *value : out;
     return value != nullptr;
 }
 
-bool SetChannelVector4(std::uint32_t channel, Material& material, const Math::Vector4f& value)
+bool SetChannelVector4(uint32_t channel, Material& material, const Math::Vector4f& value)
 {
     Math::Vector4f* place = FindChannelVector4(channel, material);
     if (place)

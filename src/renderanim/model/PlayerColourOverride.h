@@ -9,17 +9,16 @@ namespace ra
 class Material;
 class RenderModelInstance;
 
-inline constexpr std::int32_t PlayerColourOverrideId = 0x5458434C; // TXCL
+inline constexpr int32_t PlayerColourOverrideId = 0x5458434C; // TXCL
 
 /// While the instance is drawn, its materials' "teamColour" is the player's, their "teamTex" is tinted by it,
 /// and their "camouflageColour" is the one given here. Null instances are ignored.
-void AddPlayerColourOverride(RenderModelInstance* instance, std::int32_t playerId,
-                             MathPrim::PackedColour colour);
+void AddPlayerColourOverride(RenderModelInstance* instance, int32_t playerId, MathPrim::PackedColour colour);
 void RemovePlayerColourOverride(RenderModelInstance* instance);
 void CopyPlayerColourOverride(const RenderModelInstance& source,
                               RenderModelInstance& target); // if it has one
 
 // False for a channel that is not one vector of four.
-bool GetChannelVector4(std::uint32_t channel, Material& material, Math::Vector4f& out);
-bool SetChannelVector4(std::uint32_t channel, Material& material, const Math::Vector4f& value);
+bool GetChannelVector4(uint32_t channel, Material& material, Math::Vector4f& out);
+bool SetChannelVector4(uint32_t channel, Material& material, const Math::Vector4f& value);
 }

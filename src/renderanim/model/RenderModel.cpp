@@ -18,7 +18,7 @@ namespace ra
 namespace
 {
 constexpr float LeastSplashNormalY = 0.1f;
-constexpr std::uint32_t DisplayEventColour = 0xff00ffff;
+constexpr uint32_t DisplayEventColour = 0xff00ffff;
 
 /// Over the listeners and the sources of all models. Never destroyed: models may outlive static objects.
 std::recursive_mutex& GetModelMutex()
@@ -33,7 +33,7 @@ LightRequirementsHandle TakeLightRequirements()
     return lights ? lights->AllocateLightRequirements() : LightRequirementsHandle();
 }
 
-template<class T> const T& GetOrFail(const std::vector<T>& list, std::size_t index, const char* message)
+template<class T> const T& GetOrFail(const std::vector<T>& list, size_t index, const char* message)
 {
     if (index >= list.size())
     {
@@ -103,14 +103,14 @@ void RenderModel::AddMarker(const Marker& marker)
     mMarkerBones.push_back(FindBone(marker.parent));
 }
 
-void RenderModel::SetMarker(std::size_t index, const Marker& marker)
+void RenderModel::SetMarker(size_t index, const Marker& marker)
 {
     GetMarker(index); // fatal out of range
     mMarkers[index] = marker;
     mMarkerBones[index] = FindBone(marker.parent);
 }
 
-void RenderModel::ResizeMarkers(std::size_t count)
+void RenderModel::ResizeMarkers(size_t count)
 {
     mMarkers.resize(count);
     BuildMarkerBones();
@@ -125,17 +125,17 @@ void RenderModel::AddSource(const Inv::ResourceRef& source)
     }
 }
 
-const ModelCamera& RenderModel::GetCamera(std::size_t index) const
+const ModelCamera& RenderModel::GetCamera(size_t index) const
 {
     return GetOrFail(mCameras, index, "Invalid camera index.");
 }
 
-const LightInfo& RenderModel::GetLight(std::size_t index) const
+const LightInfo& RenderModel::GetLight(size_t index) const
 {
     return GetOrFail(mLights, index, "Invalid light index.");
 }
 
-const Marker& RenderModel::GetMarker(std::size_t index) const
+const Marker& RenderModel::GetMarker(size_t index) const
 {
     return GetOrFail(mMarkers, index, "Invalid Marker index.");
 }
@@ -161,8 +161,8 @@ const RunTimeStruct::Buffer& RenderModel::GetRefPose() const
 void RenderModel::CombinePartMasks(BitArray& members, const BitArray& visibleParts, bool useParts) const
 {
     const bool isAll = !useParts || mPartMasks.empty();
-    FillMask(members, std::uint32_t(mPoseLayout.GetMemberCount()), isAll);
-    for (std::uint32_t part = 0; !isAll && part < mPartMasks.size(); ++part)
+    FillMask(members, uint32_t(mPoseLayout.GetMemberCount()), isAll);
+    for (uint32_t part = 0; !isAll && part < mPartMasks.size(); ++part)
     {
         if (visibleParts.Get(part))
         {
@@ -171,13 +171,13 @@ void RenderModel::CombinePartMasks(BitArray& members, const BitArray& visiblePar
     }
 }
 
-const BitArray& RenderModel::GetCameraMask(std::size_t index) const
+const BitArray& RenderModel::GetCameraMask(size_t index) const
 {
     static const BitArray none;
     return index < mCameraBindings.size() ? mCameraBindings[index].members : none;
 }
 
-bool RenderModel::GetCameraFromPose(std::size_t index, const RunTimeStruct::Buffer& pose,
+bool RenderModel::GetCameraFromPose(size_t index, const RunTimeStruct::Buffer& pose,
                                     MathPrim::Camera& out) const
 {
     if (index >= mCameraBindings.size())
@@ -211,12 +211,12 @@ const MetaRig* RenderModel::FindMetaRig(Dictionary::Key key) const
     return found == mMetaRigs.end() ? nullptr : &*found;
 }
 
-std::uint32_t RenderModel::GetKeyIndex(Dictionary::Key key)
+uint32_t RenderModel::GetKeyIndex(Dictionary::Key key)
 {
-    return mKeyIndex.try_emplace(key, std::uint32_t(mKeyIndex.size())).first->second;
+    return mKeyIndex.try_emplace(key, uint32_t(mKeyIndex.size())).first->second;
 }
 
-std::size_t RenderModel::GetAttachmentCount() const
+size_t RenderModel::GetAttachmentCount() const
 {
     return mMarkers.size() + (mSkeleton ? mSkeleton->GetBoneCount() : 0);
 }
@@ -249,23 +249,23 @@ int RenderModel::FindMarkerIndex(const char* name) const
     {
         return -1;
     }
-    const Dictionary::Key member = group->second[std::size_t(Crt::Rand()) % group->second.size()];
+    const Dictionary::Key member = group->second[size_t(Crt::Rand()) % group->second.size()];
     return mMarkerGroups.contains(member) ? -1 : FindMarkerIndex(Dictionary::Instance().GetString(member));
 }
 
 const Math::Matrix43f* RenderModel::GetBoneMatrix(int bone, const RunTimeStruct::Buffer& pose) const
 {
-    const bool isBone = mSkeleton && bone >= 0 && std::size_t(bone) < mSkeleton->GetBoneCount();
-    return isBone ? FindPosedMatrix(pose, mSkeleton->GetBone(std::size_t(bone)).poseKey) : nullptr;
+    const bool isBone = mSkeleton && bone >= 0 && size_t(bone) < mSkeleton->GetBoneCount();
+    return isBone ? FindPosedMatrix(pose, mSkeleton->GetBone(size_t(bone)).poseKey) : nullptr;
 }
 
 void RenderModel::GetMarkerTransform(Math::Matrix43f& out, int attachment,
                                      const RunTimeStruct::Buffer& pose) const
 {
-    if (attachment >= 0 && std::size_t(attachment) < mMarkers.size())
+    if (attachment >= 0 && size_t(attachment) < mMarkers.size())
     {
-        const Math::Matrix43f& local = mMarkers[std::size_t(attachment)].transform;
-        const Math::Matrix43f* bone = GetBoneMatrix(mMarkerBones[std::size_t(attachment)], pose);
+        const Math::Matrix43f& local = mMarkers[size_t(attachment)].transform;
+        const Math::Matrix43f* bone = GetBoneMatrix(mMarkerBones[size_t(attachment)], pose);
         out = bone ? local * *bone : local;
         return;
     }
@@ -354,7 +354,7 @@ float RenderModel::GetSplashSeeds(const RunTimeStruct::Buffer& pose, const BitAr
     {
         return 0;
     }
-    const auto earlier = std::ptrdiff_t(seeds.size());
+    const auto earlier = ptrdiff_t(seeds.size());
     const float area = mRootMesh->GetSplashSeeds({mPoseLayout, pose, visibleParts}, instance, world, seeds);
     const auto isUseless = [=](const SplashSeed& seed) {
         return !(area > 0 && seed.normal.y >= LeastSplashNormalY);

@@ -34,7 +34,7 @@ struct Marker
 
 struct ModelCamera
 {
-    static constexpr std::size_t LongestName = 64;
+    static constexpr size_t LongestName = 64;
 
     std::string name;
     MathPrim::Camera camera{};
@@ -96,8 +96,8 @@ public:
     void AddLight(const LightInfo& light) { mLights.push_back(light); }
 
     void AddMarker(const Marker& marker);
-    void SetMarker(std::size_t index, const Marker& marker);
-    void ResizeMarkers(std::size_t count);
+    void SetMarker(size_t index, const Marker& marker);
+    void ResizeMarkers(size_t count);
     void ShareMotionTree(const RenderModel& other) { mMotionTree = other.mMotionTree; }
 
     /// Keeps a model alive whose objects this one uses.
@@ -147,12 +147,12 @@ public:
     const Skeleton* GetSkeleton() const { return mSkeleton.get(); }
 
     // An index out of range is fatal.
-    std::size_t GetCameraCount() const { return mCameras.size(); }
-    const ModelCamera& GetCamera(std::size_t index) const;
-    std::size_t GetLightCount() const { return mLights.size(); }
-    const LightInfo& GetLight(std::size_t index) const;
-    std::size_t GetMarkerCount() const { return mMarkers.size(); }
-    const Marker& GetMarker(std::size_t index) const;
+    size_t GetCameraCount() const { return mCameras.size(); }
+    const ModelCamera& GetCamera(size_t index) const;
+    size_t GetLightCount() const { return mLights.size(); }
+    const LightInfo& GetLight(size_t index) const;
+    size_t GetMarkerCount() const { return mMarkers.size(); }
+    const Marker& GetMarker(size_t index) const;
 
     /// It stands in for a model that could not be loaded.
     bool IsPlaceholder() const { return mIsPlaceholder; }
@@ -176,19 +176,19 @@ public:
     void CombinePartMasks(BitArray& members, const BitArray& visibleParts, bool useParts) const;
 
     /// The members of a camera; empty out of range.
-    const BitArray& GetCameraMask(std::size_t index) const;
-    bool GetCameraFromPose(std::size_t index, const RunTimeStruct::Buffer& pose, MathPrim::Camera& out) const;
+    const BitArray& GetCameraMask(size_t index) const;
+    bool GetCameraFromPose(size_t index, const RunTimeStruct::Buffer& pose, MathPrim::Camera& out) const;
 
     /// Null when there is none.
     const MetaRig* FindMetaRig(Dictionary::Key key) const;
 
     /// 0, 1, 2 and so on, in the order in which keys are first asked for. Main thread.
-    std::uint32_t GetKeyIndex(Dictionary::Key key);
-    std::size_t GetKeyIndexCount() const { return mKeyIndex.size(); }
+    uint32_t GetKeyIndex(Dictionary::Key key);
+    size_t GetKeyIndexCount() const { return mKeyIndex.size(); }
 
     // Attachments: the markers, and numbered on behind them, the bones --------------------------------------
 
-    std::size_t GetAttachmentCount() const;
+    size_t GetAttachmentCount() const;
 
     /// A marker, a bone, any member of a group, "root_bone", or "random" for any attachment. -1 for "none"
     /// and for unknown names.
@@ -299,7 +299,7 @@ private:
     dca::ConditionCollectionBP mConditions;
     LightRequirementsHandle mLightRequirements;
     BoundVolume mBound;
-    std::map<Dictionary::Key, std::uint32_t> mKeyIndex;
+    std::map<Dictionary::Key, uint32_t> mKeyIndex;
     float mSplashDensity = 0; // that the seeds were built for; negative: for any
     bool mHasSplashSeeds = false;
 

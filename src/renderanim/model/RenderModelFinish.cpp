@@ -26,7 +26,7 @@ bool StartsWithNoCase(std::string_view text, std::string_view start)
 /// Empty when the bone is no pelvis of a rig.
 std::string_view GetRigPrefix(std::string_view boneName)
 {
-    for (std::size_t at = 0; at + RigPelvis.size() <= boneName.size(); ++at)
+    for (size_t at = 0; at + RigPelvis.size() <= boneName.size(); ++at)
     {
         if (StartsWithNoCase(boneName.substr(at), RigPelvis))
         {
@@ -83,14 +83,14 @@ void RenderModel::FinishLoad()
 void RenderModel::BuildPoseLayout()
 {
     mPoseLayout.ClearAllMembers();
-    for (std::size_t i = 0; mSkeleton && i < mSkeleton->GetBoneCount(); ++i)
+    for (size_t i = 0; mSkeleton && i < mSkeleton->GetBoneCount(); ++i)
     {
         RunTimeStructAddMatrix43f(mPoseLayout, mSkeleton->GetBone(i).poseKey, 1);
     }
 
     std::vector<RunTimeStruct::Layout> partLayouts(mRootMesh ? mRootMesh->GetPartCount() : 0);
-    FillMask(mAllParts, std::uint32_t(partLayouts.size()), true);
-    for (std::uint32_t part = 0; part < partLayouts.size(); ++part)
+    FillMask(mAllParts, uint32_t(partLayouts.size()), true);
+    for (uint32_t part = 0; part < partLayouts.size(); ++part)
     {
         mRootMesh->BuildPoseLayout(part, partLayouts[part]);
         MergeLayout(mPoseLayout, partLayouts[part]);
@@ -107,8 +107,8 @@ void RenderModel::BuildPoseLayout()
              {binding.transform, binding.fov, binding.nearPlane, binding.farPlane})
         {
             mPoseLayout.AddMember(member.key, member.type);
-            binding.members.Resize(std::uint32_t(mPoseLayout.GetMemberCount()));
-            binding.members.Set(std::uint32_t(mPoseLayout.GetMemberIndex(member.key)), true);
+            binding.members.Resize(uint32_t(mPoseLayout.GetMemberCount()));
+            binding.members.Set(uint32_t(mPoseLayout.GetMemberIndex(member.key)), true);
         }
         mCameraBindings.push_back(std::move(binding));
     }
@@ -125,10 +125,9 @@ void RenderModel::BuildPoseLayout()
 
 void RenderModel::AddBoneAndAncestors(int bone, BitArray& members) const
 {
-    for (; bone >= 0; bone = mSkeleton->GetBone(std::size_t(bone)).parent)
+    for (; bone >= 0; bone = mSkeleton->GetBone(size_t(bone)).parent)
     {
-        members.Set(std::uint32_t(mPoseLayout.GetMemberIndex(mSkeleton->GetBone(std::size_t(bone)).poseKey)),
-                    true);
+        members.Set(uint32_t(mPoseLayout.GetMemberIndex(mSkeleton->GetBone(size_t(bone)).poseKey)), true);
     }
 }
 
@@ -137,12 +136,12 @@ void RenderModel::BuildPartMasks(const std::vector<RunTimeStruct::Layout>& partL
     mPartMasks.clear();
     for (const RunTimeStruct::Layout& part : partLayouts)
     {
-        BitArray& members = mPartMasks.emplace_back(std::uint32_t(mPoseLayout.GetMemberCount()));
+        BitArray& members = mPartMasks.emplace_back(uint32_t(mPoseLayout.GetMemberCount()));
         for (int i = 0; i < part.GetMemberCount(); ++i)
         {
-            members.Set(std::uint32_t(mPoseLayout.GetMemberIndex(part.GetMember(i).key)), true);
+            members.Set(uint32_t(mPoseLayout.GetMemberIndex(part.GetMember(i).key)), true);
         }
-        for (std::size_t bone = 0; mSkeleton && bone < mSkeleton->GetBoneCount(); ++bone)
+        for (size_t bone = 0; mSkeleton && bone < mSkeleton->GetBoneCount(); ++bone)
         {
             if (part.FindMember(mSkeleton->GetBone(bone).poseKey))
             {
@@ -156,16 +155,16 @@ void RenderModel::BuildReferencePose()
 {
     mIsPoseValid = true;
     mRefPose.Setup(mPoseLayout);
-    for (std::uint32_t part = 0; part < mAllParts.GetSize(); ++part)
+    for (uint32_t part = 0; part < mAllParts.GetSize(); ++part)
     {
         mRootMesh->InitPoseBuffer(part, mRefPose);
     }
-    for (std::size_t i = 0; mSkeleton && i < mSkeleton->GetBoneCount(); ++i)
+    for (size_t i = 0; mSkeleton && i < mSkeleton->GetBoneCount(); ++i)
     {
         const Bone& bone = mSkeleton->GetBone(i);
         RunTimeStruct::Write(MakeMatrixRef(bone.poseKey), mRefPose, bone.model);
     }
-    for (std::size_t i = 0; i < mCameras.size(); ++i)
+    for (size_t i = 0; i < mCameras.size(); ++i)
     {
         const MathPrim::Camera& camera = mCameras[i].camera;
         const CameraBinding& binding = mCameraBindings[i];
@@ -191,8 +190,8 @@ void RenderModel::BuildMetaRigs()
         {
             continue;
         }
-        MetaRig rig{KeyOf(prefix), BitArray(std::uint32_t(mPoseLayout.GetMemberCount()))};
-        for (std::size_t i = 0; i < mSkeleton->GetBoneCount(); ++i)
+        MetaRig rig{KeyOf(prefix), BitArray(uint32_t(mPoseLayout.GetMemberCount()))};
+        for (size_t i = 0; i < mSkeleton->GetBoneCount(); ++i)
         {
             const Bone& bone = mSkeleton->GetBone(i);
             const std::string_view name = names.GetString(bone.name);
@@ -215,7 +214,7 @@ void RenderModel::BuildLightRequirements()
     {
         return;
     }
-    for (std::uint32_t i = 0; i < mRootMesh->GetMaterialCount(); ++i)
+    for (uint32_t i = 0; i < mRootMesh->GetMaterialCount(); ++i)
     {
         if (const Material* material = mRootMesh->GetMaterial(i))
         {

@@ -298,7 +298,7 @@ void RenderModelInstance::EvaluateAnimation()
     EvaluatePose(model.GetPoseBinding(), mLayers, model.GetRefPose(), mParts->pose, mPoseMask);
 }
 
-bool RenderModelInstance::EvaluateCamera(std::size_t index, MathPrim::Camera& out)
+bool RenderModelInstance::EvaluateCamera(size_t index, MathPrim::Camera& out)
 {
     const RenderModel& model = GetModel();
     // The layers of the last evaluation may have ended since.
@@ -391,7 +391,7 @@ void RenderModelInstance::UpdateModelLights(const Math::Matrix43f& world)
 {
     LightManager* lightManager = LightManager::Instance();
     const RenderModel& model = GetModel();
-    for (std::size_t i = 0; lightManager && i < mParts->lights.size(); ++i)
+    for (size_t i = 0; lightManager && i < mParts->lights.size(); ++i)
     {
         LightInfo light = model.GetLight(i);
         const Math::Matrix43f* bone = model.GetBoneMatrix(model.FindBone(light.name), mParts->pose);
@@ -515,7 +515,7 @@ void RenderModelInstance::Render()
 
 void RenderModelInstance::FetchForUpdate(int updatesBefore) const
 {
-    constexpr std::size_t half = sizeof(RenderModelInstance) / 2;
+    constexpr size_t half = sizeof(RenderModelInstance) / 2;
     if (updatesBefore >= 4)
     {
         Prefetch(reinterpret_cast<const std::byte*>(this) + (updatesBefore == 4 ? half : 0), half);
@@ -586,7 +586,7 @@ void RenderModelInstance::GetBoneTransforms(std::vector<Math::Matrix43f>& out) c
 {
     const Skeleton* skeleton = GetModel().GetSkeleton();
     out.resize(skeleton ? skeleton->GetBoneCount() : 0);
-    for (std::size_t i = 0; i < out.size(); ++i)
+    for (size_t i = 0; i < out.size(); ++i)
     {
         const Math::Matrix43f* bone = GetModel().GetBoneMatrix(int(i), mParts->pose);
         out[i] = bone ? *bone : Math::Identity43;
@@ -609,7 +609,7 @@ bool RenderModelInstance::IntersectSphere(const MathPrim::Spheref& sphere, Math:
                                                               *mParts->meshInstance, sphere, contact);
 }
 
-void RenderModelInstance::AddModelOverride(std::int32_t id, std::unique_ptr<ModelOverride> override)
+void RenderModelInstance::AddModelOverride(int32_t id, std::unique_ptr<ModelOverride> override)
 {
     if (override)
     {
@@ -618,7 +618,7 @@ void RenderModelInstance::AddModelOverride(std::int32_t id, std::unique_ptr<Mode
     }
 }
 
-void RenderModelInstance::RemoveModelOverride(std::int32_t id)
+void RenderModelInstance::RemoveModelOverride(int32_t id)
 {
     if (mModelOverrides.erase(id) > 0)
     {
@@ -626,7 +626,7 @@ void RenderModelInstance::RemoveModelOverride(std::int32_t id)
     }
 }
 
-void RenderModelInstance::AddDisplayOverride(std::int32_t id, std::unique_ptr<DisplayOverride> override)
+void RenderModelInstance::AddDisplayOverride(int32_t id, std::unique_ptr<DisplayOverride> override)
 {
     if (override)
     {
@@ -647,7 +647,7 @@ void RenderModelInstance::FindVariantSupport()
 {
     const Mesh* root = mMeshVariant ? GetModel().GetRootMesh() : nullptr;
     mIsVariantSupported = false;
-    for (std::uint32_t i = 0; root && i < root->GetMaterialCount() && !mIsVariantSupported; ++i)
+    for (uint32_t i = 0; root && i < root->GetMaterialCount() && !mIsVariantSupported; ++i)
     {
         const Material* material = root->GetMaterial(i);
         const sp::ShaderSource* shader = material ? material->GetShader().GetSource() : nullptr;
@@ -673,12 +673,12 @@ bool RenderModelInstance::AttachTo(RenderModelInstance* parent, Dictionary::Key 
 
     const RunTimeStruct::Layout& layout = GetModel().GetPoseLayout();
     const RunTimeStruct::TypeInfo* matrix = RunTimeStruct::GetTypeInfo_Math_Matrix43f();
-    FillMask(mAttachment->ownMembers, std::uint32_t(layout.GetMemberCount()), true);
+    FillMask(mAttachment->ownMembers, uint32_t(layout.GetMemberCount()), true);
     for (const MetaRig::Entry& entry : rig->entries)
     {
         if (const int member = layout.GetMemberIndex(entry.rigPoseKey); member >= 0)
         {
-            mAttachment->ownMembers.Set(std::uint32_t(member), false);
+            mAttachment->ownMembers.Set(uint32_t(member), false);
             mAttachment->copier.AddRef({entry.bonePoseKey, 1, matrix}, {entry.rigPoseKey, 1, matrix});
         }
     }

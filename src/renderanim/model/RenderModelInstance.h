@@ -117,7 +117,7 @@ public:
     /// there is no such action. The transform, which may be null, is where it happened.
     int TriggerEvent(const Math::Matrix43f* transform, dca::Key event, bool allowsLooping, float timeOffset);
     void StopAction(int handle);
-    void BroadcastToBindings(std::uint8_t value) { mContext->BroadcastToBindings(value); }
+    void BroadcastToBindings(uint8_t value) { mContext->BroadcastToBindings(value); }
 
     // Markers: see InstanceMarkers --------------------------------------------------------------------------
 
@@ -132,7 +132,7 @@ public:
     void GetBoneTransforms(std::vector<Math::Matrix43f>& out) const;
 
     /// One of the model's cameras, as the animations move it. False when there is no such camera.
-    bool EvaluateCamera(std::size_t index, MathPrim::Camera& out);
+    bool EvaluateCamera(size_t index, MathPrim::Camera& out);
 
     bool IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& hit, Dictionary::Key* bone = nullptr,
                       bool perTriangle = true);
@@ -144,11 +144,11 @@ public:
 
     // Overrides, applied in the order of their ids. Adding replaces; null is ignored ------------------------
 
-    void AddModelOverride(std::int32_t id, std::unique_ptr<ModelOverride> override);
-    void RemoveModelOverride(std::int32_t id);
-    void AddDisplayOverride(std::int32_t id, std::unique_ptr<DisplayOverride> override);
-    void RemoveDisplayOverride(std::int32_t id) { mDisplayOverrides.Remove(id); }
-    DisplayOverride* GetDisplayOverride(std::int32_t id) const { return mDisplayOverrides.Find(id); }
+    void AddModelOverride(int32_t id, std::unique_ptr<ModelOverride> override);
+    void RemoveModelOverride(int32_t id);
+    void AddDisplayOverride(int32_t id, std::unique_ptr<DisplayOverride> override);
+    void RemoveDisplayOverride(int32_t id) { mDisplayOverrides.Remove(id); }
+    DisplayOverride* GetDisplayOverride(int32_t id) const { return mDisplayOverrides.Find(id); }
 
     /// The technique that its shaders are drawn with; "" for their own.
     void SetMeshVariant(const char* name);
@@ -231,9 +231,9 @@ private:
     {
         RenderModelInstance* parent;
         const MetaRig* rig;
-        RunTimeStruct::Copier copier{};    // from the parent's pose
-        BitArray ownMembers{};             // those that the parent does not drive
-        std::uint32_t parentPoseCount = 0; // when it was last copied
+        RunTimeStruct::Copier copier{}; // from the parent's pose
+        BitArray ownMembers{};          // those that the parent does not drive
+        uint32_t parentPoseCount = 0;   // when it was last copied
     };
 
     RenderModelInstance(const Inv::ResourceRef& model, const Parts* source, Mode mode,
@@ -253,7 +253,7 @@ private:
     const Mode mMode;
     std::optional<Parts> mParts; // never empty; in place, so that references to the data outlast a reload
 
-    std::map<std::int32_t, std::unique_ptr<ModelOverride>> mModelOverrides;
+    std::map<int32_t, std::unique_ptr<ModelOverride>> mModelOverrides;
     OverrideStack mDisplayOverrides;
     std::unique_ptr<Attachment> mAttachment;
     std::vector<RenderModelInstance*> mChildren; // attached to this one
@@ -261,7 +261,7 @@ private:
     int mEventSerial = 1;
     float mLodValue = 1;
     int mLodLevel = -1;
-    std::uint32_t mPoseCount = 0; // of its changes
+    uint32_t mPoseCount = 0; // of its changes
 
     // Work passes down this row: Update sets the first two, UpdatePose the third.
     bool mHasAnimationChanged = true, mIsPoseDirty = true, mIsMeshDirty = true;

@@ -17,7 +17,7 @@ using ModelChunks::TextOf;
 /// INVALID for a root.
 Dictionary::Key GetParentName(const Skeleton& skeleton, const Bone& bone)
 {
-    return bone.parent < 0 ? Dictionary::Key::INVALID : skeleton.GetBone(std::size_t(bone.parent)).name;
+    return bone.parent < 0 ? Dictionary::Key::INVALID : skeleton.GetBone(size_t(bone.parent)).name;
 }
 
 template<class T> void SortAndDropRepeats(std::vector<T>& list)
@@ -46,7 +46,7 @@ dca::DataBP MergeDefinitions(const dca::DataBP& target, const dca::DataBP& added
         for (const dca::DataBP::Variable& variable : definition->GetVariables())
         {
             const int newer = added.FindVariableIndex(variable.name);
-            merged.AddVariable(newer < 0 ? variable : added.GetVariables()[std::size_t(newer)]);
+            merged.AddVariable(newer < 0 ? variable : added.GetVariables()[size_t(newer)]);
         }
     }
     return merged;
@@ -79,7 +79,7 @@ bool RenderModel::Merge(const Inv::ResourceRef& addedResource)
     mBag.MergeAnims(added.mBag);
     MergeMotionTree(added);
     MergeMarkers(added);
-    for (std::size_t i = 0, count = added.mAnimEvents.GetAnimEventCount(); i < count; ++i)
+    for (size_t i = 0, count = added.mAnimEvents.GetAnimEventCount(); i < count; ++i)
     {
         mAnimEvents.AddAnimEvent(added.mAnimEvents.GetAnimEvent(i));
     }
@@ -92,7 +92,7 @@ bool RenderModel::Merge(const Inv::ResourceRef& addedResource)
 
 bool RenderModel::CanMergeSkeleton(const RenderModel& added) const
 {
-    for (std::size_t i = 0; mSkeleton && i < mSkeleton->GetBoneCount(); ++i)
+    for (size_t i = 0; mSkeleton && i < mSkeleton->GetBoneCount(); ++i)
     {
         const Bone& bone = mSkeleton->GetBone(i);
         const int other = added.FindBone(bone.name);
@@ -102,7 +102,7 @@ bool RenderModel::CanMergeSkeleton(const RenderModel& added) const
         }
         const Dictionary::Key ownParent = GetParentName(*mSkeleton, bone);
         const Dictionary::Key otherParent =
-            GetParentName(*added.mSkeleton, added.mSkeleton->GetBone(std::size_t(other)));
+            GetParentName(*added.mSkeleton, added.mSkeleton->GetBone(size_t(other)));
         if (ownParent && otherParent && ownParent != otherParent)
         {
             dbWarningfAux(
@@ -121,7 +121,7 @@ void RenderModel::WarnOfSharedMeshNames(const RenderModel& added) const
     {
         return;
     }
-    for (std::uint32_t i = 0; i < added.mRootMesh->GetSubMeshCount(); ++i)
+    for (uint32_t i = 0; i < added.mRootMesh->GetSubMeshCount(); ++i)
     {
         if (const std::string& name = added.mRootMesh->GetSubMesh(i).name; mRootMesh->FindSubMesh(name))
         {
@@ -129,9 +129,9 @@ void RenderModel::WarnOfSharedMeshNames(const RenderModel& added) const
                           added.GetName(), GetName());
         }
     }
-    for (std::uint32_t i = 0; i < added.mRootMesh->GetMaterialCount(); ++i)
+    for (uint32_t i = 0; i < added.mRootMesh->GetMaterialCount(); ++i)
     {
-        for (std::uint32_t j = 0; j < mRootMesh->GetMaterialCount(); ++j)
+        for (uint32_t j = 0; j < mRootMesh->GetMaterialCount(); ++j)
         {
             const Material* other = added.mRootMesh->GetMaterial(i);
             const Material* own = mRootMesh->GetMaterial(j);
@@ -182,8 +182,8 @@ void RenderModel::MergeSkeleton(const Skeleton& added)
         }
         else if (parent >= 0)
         {
-            merged->GetBone(std::size_t(own)).parent = parent;
-            merged->GetBone(std::size_t(own)).local = bone.local;
+            merged->GetBone(size_t(own)).parent = parent;
+            merged->GetBone(size_t(own)).local = bone.local;
             hasMovedBones = true;
         }
     }
@@ -201,7 +201,7 @@ void RenderModel::MergeRootMesh(const MeshGroup& added)
     merged->SetName((mRootMesh ? *mRootMesh : added).GetName());
     for (const MeshGroup* group : std::initializer_list<const MeshGroup*>{&added, mRootMesh})
     {
-        for (std::uint32_t i = 0; group && i < group->GetSubMeshCount(); ++i)
+        for (uint32_t i = 0; group && i < group->GetSubMeshCount(); ++i)
         {
             merged->AddSubMesh(group->GetSubMesh(i)); // refuses a name that is taken
         }
@@ -233,7 +233,7 @@ void RenderModel::MergeMarkers(const RenderModel& added)
     {
         if (const auto own = std::ranges::find(mMarkers, marker.name, &Marker::name); own != mMarkers.end())
         {
-            SetMarker(std::size_t(own - mMarkers.begin()), marker);
+            SetMarker(size_t(own - mMarkers.begin()), marker);
         }
         else
         {
@@ -252,10 +252,10 @@ void RenderModel::MergeMarkers(const RenderModel& added)
 
 void RenderModel::MergeBehavioursAndActions(const RenderModel& added)
 {
-    for (std::size_t i = 0; i < added.mBehaviours.GetBehaviourCount(); ++i)
+    for (size_t i = 0; i < added.mBehaviours.GetBehaviourCount(); ++i)
     {
         const dca::BehaviourBP& behaviour = added.mBehaviours.GetBehaviour(i);
-        std::size_t own = 0;
+        size_t own = 0;
         while (own < mBehaviours.GetBehaviourCount() && mBehaviours.GetBehaviour(own).name != behaviour.name)
         {
             ++own;
@@ -281,7 +281,7 @@ void RenderModel::MergeBehavioursAndActions(const RenderModel& added)
 void RenderModel::MergeSelectors(const RenderModel& added)
 {
     const MeshSelector& others = added.mMeshSelectors;
-    for (std::size_t i = 0; i < others.GetSelectorCount(); ++i)
+    for (size_t i = 0; i < others.GetSelectorCount(); ++i)
     {
         const dca::Key name = others.GetSelectorName(i);
         if (mMeshSelectors.AddSelector(name, others.GetSelectorMeshArray(i),
@@ -289,7 +289,7 @@ void RenderModel::MergeSelectors(const RenderModel& added)
         {
             continue;
         }
-        for (std::size_t own = 0; own < mMeshSelectors.GetSelectorCount(); ++own)
+        for (size_t own = 0; own < mMeshSelectors.GetSelectorCount(); ++own)
         {
             if (mMeshSelectors.GetSelectorName(own) == name)
             {

@@ -8,9 +8,9 @@ bool TextureSelectorOverride::Apply()
 {
     mHasNewValues = false;
     const Mesh* root = mInstance.GetModel().GetRootMesh();
-    for (std::size_t slot = 0; root && slot < mTextures.size(); ++slot)
+    for (size_t slot = 0; root && slot < mTextures.size(); ++slot)
     {
-        for (std::uint32_t i = 0; mTextures[slot] && i < root->GetMaterialCount(); ++i)
+        for (uint32_t i = 0; mTextures[slot] && i < root->GetMaterialCount(); ++i)
         {
             Saved saved{root->GetMaterial(i), 0};
             if (saved.material &&

@@ -11,7 +11,7 @@ class TextureSelectorOverride : public RenderModelInstance::DisplayOverride
 {
 public:
     /// TSEL. Before the player's colour, so that a chosen "teamTex" is tinted too.
-    static constexpr std::int32_t Id = 0x5453454C;
+    static constexpr int32_t Id = 0x5453454C;
 
     static constexpr std::array SlotChannels = {"diffuseTex",   "normalMap", "teamTex",
                                                 "occlusionTex", "glossTex",  "specularTex"};
@@ -19,7 +19,7 @@ public:
     explicit TextureSelectorOverride(const RenderModelInstance& instance) : mInstance(instance) {}
 
     /// An empty reference gives the slot back to the materials.
-    void SetTexture(std::size_t slot, const Inv::ResourceRef& texture)
+    void SetTexture(size_t slot, const Inv::ResourceRef& texture)
     {
         mTextures.at(slot) = texture;
         mHasNewValues = true;
@@ -35,7 +35,7 @@ private:
     struct Saved
     {
         Material* material;
-        std::uint32_t channel;
+        uint32_t channel;
         Inv::ResourceRef texture{};
     };
 

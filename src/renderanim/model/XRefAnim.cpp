@@ -55,29 +55,29 @@ void XRefAnim::Resolve()
     mTarget = target ? target : &GetEmptyAnim();
 }
 
-const RunTimeStruct::TypeInfo* XRefAnim::GetChannelType(std::uint32_t channel) const
+const RunTimeStruct::TypeInfo* XRefAnim::GetChannelType(uint32_t channel) const
 {
     return mTarget->GetChannelType(channel);
 }
 
-float XRefAnim::SampleTransform(std::uint32_t channel, float time, const AnimContext* context,
+float XRefAnim::SampleTransform(uint32_t channel, float time, const AnimContext* context,
                                 TransformSample& value) const
 {
     return mTarget->SampleTransform(channel, time, context, value);
 }
 
-float XRefAnim::SampleFloat(std::uint32_t channel, float time, const AnimContext* context, float& value) const
+float XRefAnim::SampleFloat(uint32_t channel, float time, const AnimContext* context, float& value) const
 {
     return mTarget->SampleFloat(channel, time, context, value);
 }
 
-float XRefAnim::SampleVector4(std::uint32_t channel, float time, const AnimContext* context,
+float XRefAnim::SampleVector4(uint32_t channel, float time, const AnimContext* context,
                               Math::Vector4f& value) const
 {
     return mTarget->SampleVector4(channel, time, context, value);
 }
 
-float XRefAnim::SampleBool(std::uint32_t channel, float time, const AnimContext* context, bool& value) const
+float XRefAnim::SampleBool(uint32_t channel, float time, const AnimContext* context, bool& value) const
 {
     return mTarget->SampleBool(channel, time, context, value);
 }

@@ -21,20 +21,15 @@ public:
     const Inv::ResourceRef& GetModel() const { return mModel; }
 
     float GetDuration() const override { return mTarget->GetDuration(); }
-    std::uint32_t GetChannelCount() const override { return mTarget->GetChannelCount(); }
-    Dictionary::Key GetChannelKey(std::uint32_t channel) const override
-    {
-        return mTarget->GetChannelKey(channel);
-    }
-    const RunTimeStruct::TypeInfo* GetChannelType(std::uint32_t channel) const override;
-    float SampleTransform(std::uint32_t channel, float time, const AnimContext* context,
+    uint32_t GetChannelCount() const override { return mTarget->GetChannelCount(); }
+    Dictionary::Key GetChannelKey(uint32_t channel) const override { return mTarget->GetChannelKey(channel); }
+    const RunTimeStruct::TypeInfo* GetChannelType(uint32_t channel) const override;
+    float SampleTransform(uint32_t channel, float time, const AnimContext* context,
                           TransformSample& value) const override;
-    float SampleFloat(std::uint32_t channel, float time, const AnimContext* context,
-                      float& value) const override;
-    float SampleVector4(std::uint32_t channel, float time, const AnimContext* context,
+    float SampleFloat(uint32_t channel, float time, const AnimContext* context, float& value) const override;
+    float SampleVector4(uint32_t channel, float time, const AnimContext* context,
                         Math::Vector4f& value) const override;
-    float SampleBool(std::uint32_t channel, float time, const AnimContext* context,
-                     bool& value) const override;
+    float SampleBool(uint32_t channel, float time, const AnimContext* context, bool& value) const override;
     bool UsesContext() const override { return mTarget->UsesContext(); }
 
 private:

@@ -30,7 +30,7 @@ constexpr const char* ScarSetting = "objectScarring";
 constexpr const char* ScarFolder = "Art/ObjectScars/";
 constexpr const char* ScarTextureParameter = "os_diffuse";
 constexpr MathPrim::PackedColour MissingScarColour = 0xFFFFFF00;
-constexpr std::uint32_t MaxScarTypes = 1024;
+constexpr uint32_t MaxScarTypes = 1024;
 
 /// Of the summed normals, squared. Less surface than that doesn't decide the direction.
 constexpr float SmallestDecidingSurface = 0.025f;
@@ -43,18 +43,18 @@ std::string MakeScarPath(const char* file)
 }
 
 /// At least one.
-std::vector<std::uint32_t> ReadSliceIndices(LuaConfig& list)
+std::vector<uint32_t> ReadSliceIndices(LuaConfig& list)
 {
-    std::vector<std::uint32_t> slices;
+    std::vector<uint32_t> slices;
     if (list.TableExists("sliceIndices") && list.PushTable("sliceIndices"))
     {
-        for (std::uint32_t slice = 0; LCGetULong(list, std::to_string(slices.size() + 1), slice);)
+        for (uint32_t slice = 0; LCGetULong(list, std::to_string(slices.size() + 1), slice);)
         {
             slices.push_back(slice);
         }
         list.PopTable();
     }
-    return slices.empty() ? std::vector<std::uint32_t>{0} : slices;
+    return slices.empty() ? std::vector<uint32_t>{0} : slices;
 }
 
 /// The vertices of the triangles that the scar falls on. Adds the normals, by area, of those that decide its
@@ -63,10 +63,10 @@ BitArray MarkVertices(const ScarTarget& target, const ScarHit& hit, Vector3f& no
 {
     const Projection& projection = hit.kind->projection;
     const Vector3f origin = hit.placement.marker.row[3];
-    BitArray marks(std::uint32_t(target.vertices->GetVertexCount()));
+    BitArray marks(uint32_t(target.vertices->GetVertexCount()));
     const TriangleView view(*target.indices);
-    const std::span<const std::uint16_t> indices = view.GetIndices();
-    for (std::size_t i = 0; i < indices.size(); i += 3)
+    const std::span<const uint16_t> indices = view.GetIndices();
+    for (size_t i = 0; i < indices.size(); i += 3)
     {
         const Vector3f &a = target.positions[indices[i]], &b = target.positions[indices[i + 1]],
                        &c = target.positions[indices[i + 2]];
@@ -84,7 +84,7 @@ BitArray MarkVertices(const ScarTarget& target, const ScarHit& hit, Vector3f& no
         {
             normalSum += normal;
         }
-        for (std::size_t k = 0; k < 3 && facing < projection.backfaceThreshold; ++k)
+        for (size_t k = 0; k < 3 && facing < projection.backfaceThreshold; ++k)
         {
             marks.Set(indices[i + k], true);
         }
@@ -144,7 +144,7 @@ Manager::~Manager()
 
 void Manager::ReadSetting()
 {
-    const std::uint32_t value = SystemConfig::GetSetting(ScarSetting);
+    const uint32_t value = SystemConfig::GetSetting(ScarSetting);
     mIsEnabled = SystemConfig::IsInitialized() && (value == 1 || value == SystemConfig::NoValue);
 }
 
@@ -175,14 +175,14 @@ void Manager::ClearRecord(Record& record)
 bool Manager::LoadTypes()
 {
     LuaConfig list;
-    std::uint32_t count = 0;
+    uint32_t count = 0;
     if (!LuaConfigSave::LoadLua(list, MakeScarPath("ObjectScars.lua")) || !list.TableExists("scars") ||
         !list.PushTable("scars") || !LCGetULong(list, "count", count))
     {
         dbTracef("OBJECTSCAR -- Initialization failed - could not load scar type BP list.");
         return false;
     }
-    for (std::uint32_t i = 0; i < std::min(count, MaxScarTypes); ++i)
+    for (uint32_t i = 0; i < std::min(count, MaxScarTypes); ++i)
     {
         const std::string table = Fault::Format("BP%02d", i);
         if (!list.TableExists(table) || !list.PushTable(table))
@@ -283,9 +283,9 @@ void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Re
         return;
     }
 
-    const auto pick = std::uint32_t(mRandom.GetMax(int(type->slices.size())));
+    const auto pick = uint32_t(mRandom.GetMax(int(type->slices.size())));
     auto hit = std::make_unique<ScarHit>(request.placement, &InternKind({type, pick, request.projection}));
-    const std::size_t scarsBefore = record.mScars.size();
+    const size_t scarsBefore = record.mScars.size();
     if (!isFull)
     {
         Project(targets, record, *hit);
@@ -327,11 +327,11 @@ void Manager::Project(const std::vector<ScarTarget>& targets, Record& record, Sc
     const float slice = (float(hit.kind->type->slices[hit.kind->pick]) + 0.5f) /
                         float(texture ? texture->GetTexture()->GetDescription().depth : 1);
 
-    for (std::size_t i = 0; i < targets.size(); ++i)
+    for (size_t i = 0; i < targets.size(); ++i)
     {
         const ScarTarget& target = targets[i];
         const auto number = float(record.mScars.size() + 1);
-        const auto project = [&](std::uint32_t vertex) {
+        const auto project = [&](uint32_t vertex) {
             const Vector3f onImage = MathPrim::TransformPoint(target.positions[vertex], toImage);
             return Math::Vector4f{onImage.x / 2 + 0.5f, onImage.y / 2 + 0.5f, slice, number};
         };
@@ -363,7 +363,7 @@ void Manager::Rebuild(Record& record, std::vector<ScarTarget>& targets)
         targets.clear();
         owner.GetScarredMesh().CollectScarTargets({now.layout, hit->pose, now.visibleParts},
                                                   *owner.GetMeshInstance(), targets);
-        const std::size_t before = record.mHits.size();
+        const size_t before = record.mHits.size();
         AddScar(targets, record, request, true);
         if (record.mHits.size() > before)
         {
@@ -454,9 +454,9 @@ void Manager::Collect()
         return;
     }
     const std::lock_guard lock(mRecordMutex);
-    const std::uint32_t now = Plat::Time::GetTimeMilliseconds();
+    const uint32_t now = Plat::Time::GetTimeMilliseconds();
     std::vector<std::pair<float, Record*>> unseen; // with its age
-    std::uint64_t total = 0;
+    uint64_t total = 0;
     for (Record* record : mRecords)
     {
         if (!record->mIsActive && record->GetMemory() > 0)
@@ -467,8 +467,8 @@ void Manager::Collect()
     }
     std::ranges::stable_sort(unseen, std::greater(), &std::pair<float, Record*>::first);
 
-    const std::uint64_t before = total;
-    std::size_t emptied = 0;
+    const uint64_t before = total;
+    size_t emptied = 0;
     for (; emptied < unseen.size() && total > MemoryBudget; ++emptied)
     {
         Record& record = *unseen[emptied].second;

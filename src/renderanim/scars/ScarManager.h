@@ -22,9 +22,9 @@ inline constexpr const char* DebugLines = "ObjectScarLines";
 class Manager
 {
 public:
-    static constexpr std::size_t MaxScars = 16;             // of a record, after which it takes no more
-    static constexpr std::uint64_t MemoryBudget = 0x800000; // bytes, for the scars of what is not shown
-    static constexpr float CollectionInterval = 10;         // seconds
+    static constexpr size_t MaxScars = 16;             // of a record, after which it takes no more
+    static constexpr uint64_t MemoryBudget = 0x800000; // bytes, for the scars of what is not shown
+    static constexpr float CollectionInterval = 10;    // seconds
 
     /// False when there is one already.
     static bool Create();
@@ -77,10 +77,7 @@ private:
     struct SysConfigCB : SystemConfig::Callback
     {
         explicit SysConfigCB(Manager& owner) : manager(owner) {}
-        void OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t) override
-        {
-            manager.ReadSetting();
-        }
+        void OnSettingChanged(Dictionary::Key, uint32_t, uint32_t) override { manager.ReadSetting(); }
         Manager& manager;
     };
 
@@ -110,7 +107,7 @@ private:
     SysConfigCB mCallback{*this};
     int mCallbackId = -1;
     float mCollectionTimer = 0; // seconds
-    std::uint32_t mDebugShapeCount = 0;
+    uint32_t mDebugShapeCount = 0;
     bool mIsEnabled = false, mIsDebugging = false;
     bool mIsReady = false; // types and texture are loaded
 };

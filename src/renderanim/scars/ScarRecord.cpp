@@ -40,7 +40,7 @@ void MeshScarData::Reset()
 {
     for (BitArray& layer : mLayers)
     {
-        layer = BitArray(std::uint32_t(mSource->GetVertexCount()));
+        layer = BitArray(uint32_t(mSource->GetVertexCount()));
     }
     if (mStream)
     {
@@ -68,7 +68,7 @@ int MeshScarData::TakeLayer(const BitArray& marks)
         {
             continue;
         }
-        for (std::uint32_t vertex = 0; vertex < marks.GetSize(); ++vertex)
+        for (uint32_t vertex = 0; vertex < marks.GetSize(); ++vertex)
         {
             mLayers[layer].Set(vertex, mLayers[layer].Get(vertex) || marks.Get(vertex));
         }
@@ -77,14 +77,14 @@ int MeshScarData::TakeLayer(const BitArray& marks)
     return -1;
 }
 
-void MeshScarData::Write(int layer, std::uint32_t vertex, const Math::Vector4f& coordinates)
+void MeshScarData::Write(int layer, uint32_t vertex, const Math::Vector4f& coordinates)
 {
     mStream->WriteArray(sp::VertexComponent(FirstLayerComponent + layer), &coordinates, int(vertex), 1);
 }
 
-std::uint32_t MeshScarData::GetMemory() const
+uint32_t MeshScarData::GetMemory() const
 {
-    return mStream ? std::uint32_t(mStream->GetVertexCount() * mStream->GetByteStride()) : 0;
+    return mStream ? uint32_t(mStream->GetVertexCount() * mStream->GetByteStride()) : 0;
 }
 
 Record::Record(Manager& manager, Owner& owner, const KeyValueContainer* attributes)
@@ -119,9 +119,9 @@ void Record::Touch()
     }
 }
 
-std::uint32_t Record::GetMemory() const
+uint32_t Record::GetMemory() const
 {
-    std::uint32_t bytes = 0;
+    uint32_t bytes = 0;
     for (const MeshScarData& data : mMeshes)
     {
         bytes += data.GetMemory();

@@ -22,7 +22,7 @@ class Manager;
 struct Type
 {
     std::string name;
-    std::vector<std::uint32_t> slices; // of the scar texture; at least one
+    std::vector<uint32_t> slices; // of the scar texture; at least one
 };
 
 /// How a scar finds the triangles that it falls on. Thresholds are cosines between a triangle's normal and
@@ -43,7 +43,7 @@ struct Kind
     bool operator==(const Kind&) const = default;
 
     const Type* type;
-    std::uint32_t pick; // among the type's slices
+    uint32_t pick; // among the type's slices
     Projection projection;
 };
 
@@ -108,7 +108,7 @@ public:
     template<class F> bool Apply(const BitArray& marks, F project)
     {
         const int layer = TakeLayer(marks);
-        for (std::uint32_t vertex = 0; layer >= 0 && vertex < marks.GetSize(); ++vertex)
+        for (uint32_t vertex = 0; layer >= 0 && vertex < marks.GetSize(); ++vertex)
         {
             if (marks.Get(vertex))
             {
@@ -127,11 +127,11 @@ public:
     sp::VertexSet* GetStream() const { return mStream.get(); } // null before the first scar
     bool HasScars() const { return mLayers[0].Any(); }
     bool IsDirty() const { return mIsDirty; } // until the first Reset
-    std::uint32_t GetMemory() const;          // bytes
+    uint32_t GetMemory() const;               // bytes
 
 private:
     int TakeLayer(const BitArray& marks);
-    void Write(int layer, std::uint32_t vertex, const Math::Vector4f& coordinates);
+    void Write(int layer, uint32_t vertex, const Math::Vector4f& coordinates);
     void MakeEmptyStream();
 
     Mesh* mMesh;
@@ -163,9 +163,9 @@ public:
     void RequestRebuild() { mNeedsRebuild |= !mHits.empty(); }
 
     bool IsActive() const { return mIsActive; }
-    std::size_t GetScarCount() const { return mScars.size(); } // one for each mesh that a hit has reached
+    size_t GetScarCount() const { return mScars.size(); } // one for each mesh that a hit has reached
     const std::vector<std::unique_ptr<ScarHit>>& GetHits() const { return mHits; }
-    std::uint32_t GetMemory() const; // bytes
+    uint32_t GetMemory() const; // bytes
 
     /// Null when that instance of a mesh takes no scars.
     MeshScarData* FindMeshData(const MeshInstance* instance);
@@ -195,7 +195,7 @@ private:
     std::vector<Instance> mScars;
     std::vector<MeshScarData> mMeshes;
     float mPriorityScale = 1; // how fast it ages while it is not seen
-    std::uint32_t mLastSeen;  // milliseconds
+    uint32_t mLastSeen;       // milliseconds
     bool mNeedsRebuild = false;
     bool mIsActive = false;
 };

@@ -70,7 +70,7 @@ constexpr Service Services[] = {
     {Always<WatchFiles<true>>, WatchFiles<false>},
 };
 
-std::size_t runningServices = 0;
+size_t runningServices = 0;
 }
 
 void RegisterLoaders()

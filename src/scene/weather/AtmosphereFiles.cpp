@@ -12,7 +12,7 @@ constexpr uint32_t PlainVersion = 1, VersionWithBlend = 2; // the second while t
 
 #define NUMBER(member)                                                                                       \
     {                                                                                                        \
-#member, &Atmosphere::Settings::member                                                               \
+        #member, &Atmosphere::Settings::member                                                               \
     }
 constexpr AtmosphereNumber Numbers[] = {
     NUMBER(sunlightIntensity),     NUMBER(sunInclination),   NUMBER(sunDeclination),

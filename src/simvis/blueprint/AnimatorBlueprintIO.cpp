@@ -165,7 +165,7 @@ void SimVisAttributes::Load(std::string path, KeyValueContainer& attributes, Lua
 
 const KeyValueContainer* SimVisAttributes::GetFolderDefaults(const std::string& path)
 {
-    const std::size_t separator = path.rfind('\\');
+    const size_t separator = path.rfind('\\');
     if (separator == std::string::npos)
     {
         return nullptr;

@@ -41,10 +41,10 @@ public:
     }
 
 private:
-    int GetParent(int bone) const { return mSkeleton.GetBone(std::size_t(bone)).parent; }
+    int GetParent(int bone) const { return mSkeleton.GetBone(size_t(bone)).parent; }
 
     /// True when it had been visited before.
-    bool Visit(int bone) { return std::exchange(mIsVisited[std::size_t(bone)], true); }
+    bool Visit(int bone) { return std::exchange(mIsVisited[size_t(bone)], true); }
 
     /// Bones without a body follow the next body above them; with none there, they follow nothing.
     void HangUpChain(int lowest)
@@ -114,7 +114,7 @@ bool BindBluePrintToRenderModel(BluePrint& blueprint, const ra::RenderModel& mod
 {
     const ra::Skeleton* skeleton = model.GetSkeleton();
     const auto refer = [skeleton](int bone) {
-        return RunTimeStruct::Ref(skeleton->GetBone(std::size_t(bone)).poseKey, 1,
+        return RunTimeStruct::Ref(skeleton->GetBone(size_t(bone)).poseKey, 1,
                                   RunTimeStruct::GetTypeInfo_Math_Matrix43f());
     };
     for (const auto& [key, body] : blueprint.GetRigidBodies())
@@ -138,18 +138,18 @@ bool BindBluePrintToRenderModel(BluePrint& blueprint, const ra::RenderModel& mod
             return false;
         }
         body->pose.bone = refer(body->boneIndex);
-        if (const int parent = skeleton->GetBone(std::size_t(body->boneIndex)).parent; parent >= 0)
+        if (const int parent = skeleton->GetBone(size_t(body->boneIndex)).parent; parent >= 0)
         {
             body->pose.parent = refer(parent);
         }
     }
-    if (std::int32_t flags = 0; model.GetCustomAttributes().GetInteger(KeyOf("phy_orphan_flags"), flags))
+    if (int32_t flags = 0; model.GetCustomAttributes().GetInteger(KeyOf("phy_orphan_flags"), flags))
     {
-        blueprint.flags = std::uint32_t(flags);
+        blueprint.flags = uint32_t(flags);
     }
     else if (float number; model.GetCustomAttributes().GetFloat(KeyOf("phy_orphan_flags"), number))
     {
-        blueprint.flags = number >= 0 && number < 1e9f ? std::uint32_t(number) : 0; // as recipes write it
+        blueprint.flags = number >= 0 && number < 1e9f ? uint32_t(number) : 0; // as recipes write it
     }
     if (skeleton)
     {

@@ -49,7 +49,7 @@ AnimatorDispatch::~AnimatorDispatch()
 template<class Call, class... A> void AnimatorDispatch::Tell(Call call, const A&... arguments)
 {
     Assert(Fault::IsMainThread());
-    for (std::size_t i = 0; i < mListeners.size(); ++i)
+    for (size_t i = 0; i < mListeners.size(); ++i)
     {
         (*mListeners[i].listener.*call)(arguments...);
     }
@@ -104,7 +104,7 @@ VisualId AnimatorDispatch::AddVisual(Viz::Object* object, const char* name)
     }
     const VisualId id = mNextId++;
     mVisuals[id] = {visual, dynamic_cast<AnimatorVisual*>(visual)};
-    for (std::size_t i = 0; i < mListeners.size(); ++i)
+    for (size_t i = 0; i < mListeners.size(); ++i)
     {
         Listener& listener = *mListeners[i].listener;
         name ? listener.VisualAdded(id, visual, name) : listener.VisualAdded(id, visual);
@@ -249,7 +249,7 @@ void AnimatorDispatch::SetVariable(VisualId id, dca::Key variable, float value, 
     TellOfVisual(&Listener::SetVariable, id, variable, value, interpolate);
 }
 
-int AnimatorDispatch::StartAction(VisualId id, dca::Key action, std::uint8_t option, float time,
+int AnimatorDispatch::StartAction(VisualId id, dca::Key action, uint8_t option, float time,
                                   const Math::Matrix43f* source, bool force)
 {
     Visual* visual = GetVisual(id);
@@ -258,7 +258,7 @@ int AnimatorDispatch::StartAction(VisualId id, dca::Key action, std::uint8_t opt
         return 0;
     }
     int actionId = 0;
-    for (std::size_t i = 0; i < mListeners.size() && actionId == 0; ++i)
+    for (size_t i = 0; i < mListeners.size() && actionId == 0; ++i)
     {
         actionId = mListeners[i].listener->StartAction(id, visual, action, option, time, source);
     }

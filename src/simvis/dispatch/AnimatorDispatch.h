@@ -80,8 +80,8 @@ public:
     /// option: not 0 lets the action loop. time: seconds until it begins. source: a place in the space of the
     /// model, which all markers are then. force: also out of view. Gives a handle for StopAction, 0 when
     /// nothing was started.
-    int StartAction(VisualId id, dca::Key action, std::uint8_t option, float time,
-                    const Math::Matrix43f* source, bool force);
+    int StartAction(VisualId id, dca::Key action, uint8_t option, float time, const Math::Matrix43f* source,
+                    bool force);
     void StopAction(VisualId id, int actionId);
     void SetActionParameter(VisualId id, dca::Key parameter, dca::Key value);
     void SetTargetVisual(VisualId id, dca::Key target, VisualId targetId);

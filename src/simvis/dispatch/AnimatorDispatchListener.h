@@ -10,7 +10,7 @@ class EntityAnimator;
 class Visual;
 
 /// Names a visual in the dispatch. Never given twice; 0 is none.
-using VisualId = std::uint32_t;
+using VisualId = uint32_t;
 
 /// Hears everything that the simulation tells its animators. Main thread.
 class AnimatorDispatchListener
@@ -47,11 +47,11 @@ public:
                              bool interpolate) = 0;
 
     /// The id of the action; 0 leaves it to the next listener.
-    virtual int StartAction(VisualId id, Visual* visual, dca::Key action, std::uint8_t option, float time,
+    virtual int StartAction(VisualId id, Visual* visual, dca::Key action, uint8_t option, float time,
                             const Math::Matrix43f* source) = 0;
 
     /// To every listener, also when none of them started it.
-    virtual void ActionStarted(VisualId id, Visual* visual, dca::Key action, std::uint8_t option,
+    virtual void ActionStarted(VisualId id, Visual* visual, dca::Key action, uint8_t option,
                                int actionId) = 0;
     virtual void StopAction(VisualId id, Visual* visual, int actionId) = 0;
     virtual void SetActionParameter(VisualId id, Visual* visual, dca::Key parameter, dca::Key value) = 0;

@@ -115,7 +115,7 @@ void AnimatorImp::SetVariable(dca::Key variable, float value, bool interpolate)
     }
 }
 
-int AnimatorImp::StartAction(dca::Key action, std::uint8_t option, float time, const Math::Matrix43f* source,
+int AnimatorImp::StartAction(dca::Key action, uint8_t option, float time, const Math::Matrix43f* source,
                              bool force)
 {
     return Dispatch().StartAction(mId, action, option, time, source, force);

@@ -25,7 +25,7 @@ public:
     void SetState(dca::Key state, dca::Key value, float delay) override;
     void SetVariable(dca::Key variable, float value, bool interpolate) override;
     void SetUpdatesEnabled(bool isEnabled) override { mAreUpdatesEnabled = isEnabled; }
-    int StartAction(dca::Key action, std::uint8_t option, float time, const Math::Matrix43f* source,
+    int StartAction(dca::Key action, uint8_t option, float time, const Math::Matrix43f* source,
                     bool force) override;
     void StopAction(int actionId) override;
     void SetActionParameter(dca::Key parameter, dca::Key value) override;

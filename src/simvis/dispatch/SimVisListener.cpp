@@ -108,7 +108,7 @@ void SimVisListener::SetVariable(VisualId id, Visual*, dca::Key variable, float 
     }
 }
 
-int SimVisListener::StartAction(VisualId id, Visual*, dca::Key action, std::uint8_t option, float time,
+int SimVisListener::StartAction(VisualId id, Visual*, dca::Key action, uint8_t option, float time,
                                 const Math::Matrix43f* source)
 {
     AnimatorVisual* visual = FindAnimatorVisual(id);

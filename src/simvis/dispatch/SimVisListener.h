@@ -31,9 +31,9 @@ public:
     void SetEvent(VisualId id, Visual*, dca::Key event) override;
     void SetState(VisualId id, Visual*, dca::Key state, dca::Key value, float delay) override;
     void SetVariable(VisualId id, Visual*, dca::Key variable, float value, bool interpolate) override;
-    int StartAction(VisualId id, Visual*, dca::Key action, std::uint8_t option, float time,
+    int StartAction(VisualId id, Visual*, dca::Key action, uint8_t option, float time,
                     const Math::Matrix43f* source) override;
-    void ActionStarted(VisualId, Visual*, dca::Key, std::uint8_t, int) override {}
+    void ActionStarted(VisualId, Visual*, dca::Key, uint8_t, int) override {}
     void StopAction(VisualId id, Visual*, int actionId) override;
     void SetActionParameter(VisualId id, Visual*, dca::Key parameter, dca::Key value) override;
     void SetTargetVisual(VisualId id, Visual*, dca::Key target, VisualId targetId,

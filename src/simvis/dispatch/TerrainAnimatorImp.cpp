@@ -35,7 +35,7 @@ TerrainAnimatorImp::TerrainAnimatorImp(const SimTerrain& terrain) : mTerrain(ter
     mTargets.BindContext(&mContext);
 }
 
-int TerrainAnimatorImp::StartAction(dca::Key action, const Math::Matrix43f* source, std::uint8_t option,
+int TerrainAnimatorImp::StartAction(dca::Key action, const Math::Matrix43f* source, uint8_t option,
                                     float time)
 {
     const int id = ++mLastActionId;
@@ -69,7 +69,7 @@ void TerrainAnimatorImp::SignalAction(int actionId, int value)
 {
     if (actionId != 0)
     {
-        mContext.NotifyActions(actionId, std::uint8_t(value));
+        mContext.NotifyActions(actionId, uint8_t(value));
     }
 }
 

@@ -16,7 +16,7 @@ public:
     static void Destroy();
 
     /// The source is the place in the world. 0 when there is no such action.
-    int StartAction(dca::Key action, const Math::Matrix43f* source, std::uint8_t option, float time) override;
+    int StartAction(dca::Key action, const Math::Matrix43f* source, uint8_t option, float time) override;
     void StopAction(int actionId) override;
     bool IsActionRunning(int actionId) const override;
     void SetActionTransform(int actionId, const Math::Matrix43f* transform) override;

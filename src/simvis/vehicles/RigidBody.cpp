@@ -8,7 +8,7 @@ namespace
 {
 void Pack(std::span<float> out, const Math::Vector3f (&parts)[6])
 {
-    for (std::size_t i = 0; i < 6; ++i)
+    for (size_t i = 0; i < 6; ++i)
     {
         out[3 * i] = parts[i].x;
         out[3 * i + 1] = parts[i].y;
@@ -34,7 +34,7 @@ RigidBody::State RigidBody::GetState() const
 
 void RigidBody::SetState(std::span<const float> state)
 {
-    const auto part = [state](std::size_t i) {
+    const auto part = [state](size_t i) {
         return Math::Vector3f{state[3 * i], state[3 * i + 1], state[3 * i + 2]};
     };
     position = part(0);

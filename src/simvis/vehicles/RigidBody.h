@@ -11,7 +11,7 @@ namespace Vehicle
 struct RigidBody
 {
     /// Position, rotation row by row, linear momentum, angular momentum.
-    static constexpr std::size_t StateSize = 18;
+    static constexpr size_t StateSize = 18;
     using State = std::array<float, StateSize>;
 
     State GetState() const;

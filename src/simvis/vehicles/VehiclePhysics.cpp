@@ -321,7 +321,7 @@ void VehiclePhysics::Publish(dca::Data& data, dca::Context* context) const
     const auto withoutCreep = [](float speed) { return std::fabs(speed) < 0.05f ? 0 : speed; };
     data.SetVariable(rightTread, withoutCreep(mRightTreadVelocity), context);
     data.SetVariable(leftTread, withoutCreep(mLeftTreadVelocity), context);
-    for (std::size_t i = 0; i < std::min(mLeftWheels.size(), std::size(leftTravel)); ++i)
+    for (size_t i = 0; i < std::min(mLeftWheels.size(), std::size(leftTravel)); ++i)
     {
         data.SetVariable(leftTravel[i], std::max(mLeftWheels[i]->GetLastHeight(), 0.0f), context);
         data.SetVariable(rightTravel[i], std::max(mRightWheels[i]->GetLastHeight(), 0.0f), context);

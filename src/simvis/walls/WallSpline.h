@@ -12,7 +12,7 @@ class SimTerrain;
 class WallSplineOverride : public ra::RenderModelInstance::ModelOverride
 {
 public:
-    static constexpr std::int32_t Id = dbChannel("WALL");
+    static constexpr int32_t Id = dbChannel("WALL");
 
     /// The joints are in the model's space. Null, with a warning, for a model that lacks "Left_Bone" or
     /// "Right_Bone".

@@ -8,15 +8,15 @@
 
 namespace
 {
-constexpr std::uint32_t WallsChunk = dbChannel("WALS"), WallChunk = dbChannel("WALL"),
-                        HasVisualChunk = dbChannel("VALD");
+constexpr uint32_t WallsChunk = dbChannel("WALS"), WallChunk = dbChannel("WALL"),
+                   HasVisualChunk = dbChannel("VALD");
 
 void WriteSpline(Chunky& out, const WallSpline& spline)
 {
     out.WriteFolderChunk(WallChunk, 1);
     out.WriteDataChunk(DataChunkId, 1);
     out.WriteI32(spline.id);
-    out.WriteU32(std::uint32_t(spline.sections.size()));
+    out.WriteU32(uint32_t(spline.sections.size()));
     for (const WallSpline::Section& section : spline.sections)
     {
         SaveEntity(out, section.entity.Get());
@@ -46,9 +46,9 @@ std::unique_ptr<WallSplineManager> WallSplineManager::Create(Chunky& in, World& 
     }
     in.ReadFolderChunk(WallsChunk, 0);
     in.ReadDataChunk(DataChunkId, 0);
-    const std::uint32_t count = in.ReadU32();
+    const uint32_t count = in.ReadU32();
     in.PopChunk();
-    for (std::uint32_t i = 0; i < count; ++i)
+    for (uint32_t i = 0; i < count; ++i)
     {
         manager->ReadSpline(in, world);
     }
@@ -62,14 +62,14 @@ void WallSplineManager::ReadSpline(Chunky& in, World& world)
     const bool hasFlag = in.ReadDataChunk(DataChunkId, 1).GetVersion() > 0;
     mNextId = in.ReadU32();
     WallSpline& spline = CreateSpline();
-    spline.sections.resize(in.ReadCount(sizeof(std::uint32_t)));
+    spline.sections.resize(in.ReadCount(sizeof(uint32_t)));
     for (WallSpline::Section& section : spline.sections)
     {
         section.entity = LoadEntity(in, &world);
     }
     spline.followsTerrain = !hasFlag || in.ReadBool();
     in.PopChunk();
-    for (std::size_t i = 0; hasVisuals && i < spline.sections.size(); ++i)
+    for (size_t i = 0; hasVisuals && i < spline.sections.size(); ++i)
     {
         in.ReadDataChunk(HasVisualChunk, 0);
         const bool hasVisual = in.ReadU8() == 1;
@@ -93,7 +93,7 @@ void WallSplineManager::Save(Chunky& out) const
 {
     out.WriteFolderChunk(WallsChunk, 0);
     out.WriteDataChunk(DataChunkId, 0);
-    out.WriteU32(std::uint32_t(mSplines.size()));
+    out.WriteU32(uint32_t(mSplines.size()));
     out.PopChunk();
     for (const WallSpline& spline : mSplines)
     {
@@ -127,7 +127,7 @@ bool WallSplineManager::FindSection(Entity* entity, int& spline, int& section)
 bool WallSplineManager::GetSectionEntity(int spline, int section, Entity*& out)
 {
     const auto wall = std::ranges::find(mSplines, spline, &WallSpline::id);
-    const bool exists = wall != mSplines.end() && std::size_t(section) < wall->sections.size();
-    out = exists ? wall->sections[std::size_t(section)].entity.Get() : nullptr;
+    const bool exists = wall != mSplines.end() && size_t(section) < wall->sections.size();
+    out = exists ? wall->sections[size_t(section)].entity.Get() : nullptr;
     return exists;
 }

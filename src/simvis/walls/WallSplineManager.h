@@ -25,5 +25,5 @@ private:
     void ReadSpline(Chunky& in, World& world);
 
     std::deque<WallSpline> mSplines;
-    std::uint32_t mNextId = 0;
+    uint32_t mNextId = 0;
 };

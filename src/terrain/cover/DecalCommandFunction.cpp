@@ -32,7 +32,7 @@ public:
         }
         return GetManager() != nullptr;
     }
-    void Notify(std::uint8_t) override {}
+    void Notify(uint8_t) override {}
     void Stop() override
     {
         if (DecalManager* manager = GetManager())
@@ -76,7 +76,7 @@ public:
         return goesOn;
     }
 
-    void Notify(std::uint8_t isVisible) override
+    void Notify(uint8_t isVisible) override
     {
         mIsVisible = isVisible;
         if (!isVisible && GetManager())

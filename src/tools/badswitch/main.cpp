@@ -25,7 +25,7 @@ using Clock = std::chrono::steady_clock;
 
 struct Frame
 {
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     int from; // socket
 };
 
@@ -46,14 +46,14 @@ static int OpenInterface(const char* name)
 
 /// Takes the checksum out of a UDP datagram: the sender's system leaves it to hardware that isn't there.
 /// False for other frames.
-static bool PrepareUdp(std::vector<std::uint8_t>& frame)
+static bool PrepareUdp(std::vector<uint8_t>& frame)
 {
-    constexpr std::size_t Ip = ETH_HLEN, Protocol = Ip + 9, FragmentOffset = Ip + 6;
+    constexpr size_t Ip = ETH_HLEN, Protocol = Ip + 9, FragmentOffset = Ip + 6;
     if (frame.size() < Ip + 20 || frame[12] != 8 || frame[13] != 0 || frame[Protocol] != IPPROTO_UDP)
     {
         return false;
     }
-    const std::size_t checksum = Ip + (frame[Ip] & 15) * 4 + 6;
+    const size_t checksum = Ip + (frame[Ip] & 15) * 4 + 6;
     const bool isFirstPart = (frame[FragmentOffset] & 0x1F) == 0 && frame[FragmentOffset + 1] == 0;
     if (isFirstPart && frame.size() >= checksum + 2)
     {
@@ -142,7 +142,7 @@ private:
 
     std::vector<pollfd> mLines;
     std::multimap<Clock::time_point, Frame> mWaiting; // by the time at which they go on
-    std::array<std::uint8_t, 65536> mBuffer;
+    std::array<uint8_t, 65536> mBuffer;
     std::minstd_rand mRandom{std::random_device{}()};
 };
 

@@ -11,12 +11,12 @@ namespace Ostra
 
 namespace
 {
-constexpr std::int64_t Second = 1'000'000;
-constexpr std::int64_t PieceTime = Second * std::int64_t(Net::DownloadAsync::PieceSize) / (1 << 20);
-constexpr std::int64_t ThrottleTime = 10 * Second; // a game that still suffers asks again every four
+constexpr int64_t Second = 1'000'000;
+constexpr int64_t PieceTime = Second * int64_t(Net::DownloadAsync::PieceSize) / (1 << 20);
+constexpr int64_t ThrottleTime = 10 * Second; // a game that still suffers asks again every four
 constexpr int SoftSlowdown = 4, HardSlowdown = 16;
 
-std::int64_t GetMicroseconds()
+int64_t GetMicroseconds()
 {
     return Plat::Time::GetClock().MonotonicMicroseconds();
 }
@@ -40,7 +40,7 @@ bool Downloader::Update()
     }
     std::erase_if(mGames, [](const Game& game) { return !game.pipe.IsOpen(); });
 
-    const std::int64_t now = GetMicroseconds();
+    const int64_t now = GetMicroseconds();
     MovePieces(now);
     mLastGameSeen = mGames.empty() ? mLastGameSeen : now;
     return now - mLastGameSeen < 60 * Second;
@@ -151,7 +151,7 @@ bool Downloader::IsBusy() const
            std::ranges::any_of(mTorrents, [](const auto& each) { return each.second->IsRunning(); });
 }
 
-void Downloader::MovePieces(std::int64_t now)
+void Downloader::MovePieces(int64_t now)
 {
     mNextPiece = std::max(mNextPiece, now - Second / 10); // time without work is not saved up
     while (mNextPiece < now && IsBusy())

@@ -42,7 +42,7 @@ private:
     void SendStatus(Game& game) const;
     void SendVariables(Game& game) const;
 
-    void MovePieces(std::int64_t now);
+    void MovePieces(int64_t now);
     bool IsPaused() const;
 
     Plat::MessagePipeServer mServer;
@@ -52,7 +52,7 @@ private:
     int mSlowdown = 1;
 
     // Microseconds.
-    std::int64_t mThrottleEnd = 0, mNextPiece = 0, mLastGameSeen = 0;
+    int64_t mThrottleEnd = 0, mNextPiece = 0, mLastGameSeen = 0;
 };
 
 }

@@ -11,7 +11,7 @@ namespace Ostra
 
 std::unique_ptr<Torrent> Torrent::Open(const std::string& folder, const std::string& name)
 {
-    constexpr std::size_t maxFileSize = 4096;
+    constexpr size_t maxFileSize = 4096;
     const bool isNameGood = NetFileAccessor::IsPlainName(name) && Net::IsTorrentName(name);
     const auto file = isNameGood ? FilePath::OpenStream(folder + name, StreamRead) : nullptr;
     if (!file)
@@ -39,7 +39,7 @@ Torrent::Torrent(std::string folder, std::string name, Net::DownloadAsync::Reque
     if (!mPayload.url.starts_with("http://"))
     {
         mSource = FilePath::OpenStream(mPayload.url, StreamRead);
-        const bool fits = mSource && std::int64_t(mSource->GetLength()) == mPayload.size;
+        const bool fits = mSource && int64_t(mSource->GetLength()) == mPayload.size;
         mCopy = fits ? FilePath::OpenStream(mFolder + mPayload.name, StreamWrite) : nullptr;
         mStatus = mCopy ? Status::Downloading : Status::Error;
     }
@@ -74,12 +74,12 @@ void Torrent::Step()
 bool Torrent::CopyPiece()
 {
     char piece[Net::DownloadAsync::PieceSize];
-    const std::size_t count = mSource->Read(piece, sizeof piece);
+    const size_t count = mSource->Read(piece, sizeof piece);
     if (count == 0 || mCopy->Write(piece, count) != count)
     {
         return false;
     }
-    mDone += std::int64_t(count);
+    mDone += int64_t(count);
     if (mDone < mPayload.size)
     {
         return true;
@@ -117,9 +117,7 @@ std::string Torrent::Describe(bool isPaused) const
     static constexpr const char* words[] = {"downloading", "checking", "finished", "error"};
     // All bytes under any other word than the first two would tell the game that it may use the file.
     const bool isWaiting = isPaused && mStatus == Status::Downloading && mDone < mPayload.size;
-    const std::int64_t done = mStatus == Status::Finished ? mPayload.size
-                              : mStatus == Status::Error  ? 0
-                                                          : mDone;
+    const int64_t done = mStatus == Status::Finished ? mPayload.size : mStatus == Status::Error ? 0 : mDone;
     return Fault::Format("\"%s\" patch %s %lld %lld 0 0 0", mName, isWaiting ? "paused" : words[int(mStatus)],
                          done, mPayload.size);
 }

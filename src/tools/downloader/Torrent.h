@@ -46,7 +46,7 @@ private:
     std::unique_ptr<Net::DownloadAsync> mJob;
     bool mIsStepping = false; // the events that come now are its own
     Status mStatus = Status::Downloading;
-    std::int64_t mDone = 0, mDoneAtLastFailure = 0;
+    int64_t mDone = 0, mDoneAtLastFailure = 0;
 };
 
 }

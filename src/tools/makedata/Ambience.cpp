@@ -15,7 +15,7 @@ using namespace Synth;
 constexpr float Overlap = 2; // seconds in which a loop's end fades into its beginning
 
 /// Noise whose colour changes, but too slowly for a filter to be set for each sample.
-template<class F> Mono Blow(float length, std::uint32_t seed, F&& hearAt)
+template<class F> Mono Blow(float length, uint32_t seed, F&& hearAt)
 {
     Noise noise(seed);
     std::array<Filter, 3> filters;
@@ -29,7 +29,7 @@ template<class F> Mono Blow(float length, std::uint32_t seed, F&& hearAt)
         }
         const float white = noise.Next();
         float sum = 0;
-        for (std::size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i)
         {
             filters[i].Next(white);
             sum += gains[i] * (i == 0 ? filters[i].low : filters[i].band);
@@ -73,7 +73,7 @@ struct Note
     float at, length, from, to, gain, rough;
 };
 
-Mono Whistle(const Note& note, std::uint32_t seed)
+Mono Whistle(const Note& note, uint32_t seed)
 {
     Noise noise(seed);
     Filter breath;
@@ -169,7 +169,7 @@ Tape MakeBirds()
                  {SingTit, -0.1f, 0.1f, 17}};
     Tape tape(Length, true);
     Noise chance(41);
-    std::uint32_t seed = 4100;
+    uint32_t seed = 4100;
     for (const auto& bird : birds)
     {
         for (float at = chance.Next(0, bird.pause); at < Length - 2;
@@ -197,14 +197,14 @@ Tape MakeCrickets()
     {
         const float pitch = chance.Next(3900, 5200), pan = chance.Next(-1, 1),
                     pace = chance.Next(0.34f, 0.62f), near = chance.Next(0.25f, 0.8f);
-        const Drift mood(Length, 6, std::uint32_t(520 + cricket));
+        const Drift mood(Length, 6, uint32_t(520 + cricket));
         for (float at = chance.Next(0, 1); at < Length; at += pace * chance.Next(0.93f, 1.08f))
         {
             if (mood.At(at) < 0.55f)
             {
                 continue;
             }
-            Noise noise(std::uint32_t(at * 1000) + 1);
+            Noise noise(uint32_t(at * 1000) + 1);
             Filter wing;
             wing.Set(pitch * chance.Next(0.99f, 1.01f), 0.965f);
             const int pulses = 3 + int(chance.Next(0, 2));
@@ -264,11 +264,11 @@ Tape MakeRain()
 /// One of many guns behind the horizon: what is left of its shot is a soft push of air that rolls away.
 Mono Rumble(Noise& chance, float length, float pitch)
 {
-    Noise noise(std::uint32_t(chance.Next(1, 1e6f)));
+    Noise noise(uint32_t(chance.Next(1, 1e6f)));
     Filter near, far;
     near.Set(pitch * 1.8f, 0.1f);
     const float rise = chance.Next(0.03f, 0.12f), half = length * chance.Next(0.1f, 0.17f);
-    const Drift roll(length, 0.4f, std::uint32_t(chance.Next(1, 1e6f)));
+    const Drift roll(length, 0.4f, uint32_t(chance.Next(1, 1e6f)));
     far.Set(pitch);
     return Make(length, [&](float t) {
         near.Next(noise.Next());

@@ -25,9 +25,9 @@ using Math::Vector3f;
 using Modeller::Value;
 
 constexpr const char* TextFolder = "Data:art\\cinematics\\";
-constexpr std::uint32_t MostChannels = 64; // of any kind of stream
-constexpr std::uint32_t FixedHandle = 3;   // a tangent mode that nothing recomputes
-constexpr float TurnKeySeconds = 0.2f;     // angles are keyed so densely that a turn doesn't tilt the horizon
+constexpr uint32_t MostChannels = 64;  // of any kind of stream
+constexpr uint32_t FixedHandle = 3;    // a tangent mode that nothing recomputes
+constexpr float TurnKeySeconds = 0.2f; // angles are keyed so densely that a turn doesn't tilt the horizon
 constexpr float Vector3f::*Axes[] = {&Vector3f::x, &Vector3f::y, &Vector3f::z};
 
 struct Knot
@@ -39,7 +39,7 @@ struct Knot
 /// A smooth curve through the knots, which doesn't swing beyond one at which it turns or stays.
 void AddKnots(Channel& curve, const std::vector<Knot>& knots)
 {
-    for (std::size_t i = 0; i < knots.size(); ++i)
+    for (size_t i = 0; i < knots.size(); ++i)
     {
         const Knot &knot = knots[i], &before = knots[i > 0 ? i - 1 : i],
                    &after = knots[std::min(i + 1, knots.size() - 1)];
@@ -119,14 +119,14 @@ public:
         {
             cinematic.squadRecords.push_back({squad["name"].GetText(), squad["type"].GetText(),
                                               squad["sgroup"].GetText(""),
-                                              std::uint32_t(squad["playerindex"].GetCount(0, 0))});
+                                              uint32_t(squad["playerindex"].GetCount(0, 0))});
         }
         return cinematic;
     }
 
 private:
     /// Streams are numbered from 1, as they stand in the text.
-    std::uint32_t FindStreamId(const Value& name) const
+    uint32_t FindStreamId(const Value& name) const
     {
         const std::vector<Value>& streams = mText.GetList();
         const auto found = std::ranges::find(streams, name.GetText(),
@@ -135,10 +135,10 @@ private:
         {
             name.Refuse("is the name of no stream");
         }
-        return std::uint32_t(found - streams.begin()) + 1;
+        return uint32_t(found - streams.begin()) + 1;
     }
 
-    std::unique_ptr<Stream> MakeStream(const Value& text, std::uint32_t id) const
+    std::unique_ptr<Stream> MakeStream(const Value& text, uint32_t id) const
     {
         const StreamFactory* factory = mFactories.Find(GetKeyDictionary().GetKey(text.At(0).GetText()));
         if (!factory)
@@ -168,8 +168,7 @@ private:
             movie->movie = text["movie"].GetText();
             known.insert("movie");
         }
-        for (std::uint32_t channel = stream->GetTransformController() ? 1 : 0; channel < MostChannels;
-             ++channel)
+        for (uint32_t channel = stream->GetTransformController() ? 1 : 0; channel < MostChannels; ++channel)
         {
             const bool isOptional = !info.GetSlot(channel);
             info.CreateController(int(channel), 0);

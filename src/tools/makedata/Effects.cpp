@@ -17,7 +17,9 @@ public:
     {
         const auto [entry, isNew] = mEffects.try_emplace(name);
         if (isNew)
+        {
             entry->second = Read(name);
+        }
         return entry->second.Get(); // null in a circle
     }
 
@@ -26,12 +28,16 @@ private:
     {
         const std::string path = fx::MakePath(name + ".lua");
         if (FilePath::GetFileType(path) != FilePlain)
+        {
             throw std::runtime_error("there is no " + path);
+        }
         LuaConfig text;
         std::string problem = "can't run " + path;
         text.SetOnAlert([&problem](const char* error) { problem = error; });
         if (!LuaConfigSave::LoadLua(text, fx::MakePath("helpers.lua")) || !LuaConfigSave::LoadLua(text, path))
+        {
             throw std::runtime_error(problem);
+        }
         try
         {
             FXPtr<FXBase> effect = FXPropertyReader(text, *this).ReadObject("effect", nullptr);
@@ -55,19 +61,25 @@ void MakeEffect(EffectTexts& texts, const std::string& name)
     fx::WriteRootObject(again, *fx::ReadRootObject(written, texts));
     const std::vector<uint8_t>& bytes = written.GetData();
     if (again.GetData() != bytes)
+    {
         throw std::runtime_error("the effect " + name + " reads back as another");
+    }
 
     const std::string path = fx::MakePath(name + ".bfx");
     const std::unique_ptr<ByteStream> file = FilePath::OpenStream(path, StreamWrite);
     if (!file || file->Write(bytes.data(), bytes.size()) != bytes.size() || !file->Close())
+    {
         throw std::runtime_error("can't write " + path);
+    }
 }
 }
 
 void MakeEffects(Arguments names)
 {
     if (names.empty())
+    {
         throw std::runtime_error("name the texts, which lie in " + fx::MakePath(""));
+    }
     RegisterEffectClasses();
     FXTextures textures;
     textures.CreatePack(3);
@@ -76,6 +88,8 @@ void MakeEffects(Arguments names)
     {
         MakeEffect(texts, name);
         if (textures.TakeLoadError())
+        {
             throw std::runtime_error("the effect " + name + " names a texture that is missing");
+        }
     }
 }

@@ -16,7 +16,7 @@ template<class F> void ReadMelody(std::string_view text, F&& play)
     while (!text.empty())
     {
         const std::string_view word = text.substr(0, text.find(' '));
-        const std::size_t colon = word.find(':');
+        const size_t colon = word.find(':');
         const float length = std::strtof(std::string(word.substr(colon + 1)).c_str(), nullptr);
         if (word[0] != '-')
         {
@@ -44,21 +44,21 @@ void MakeMenuMusic(const std::string& file)
         {4, "Bb1", {"Bb3", "D4", "F4"}}, {2, "A1", {"A3", "D4", "E4"}},   {2, "A1", {"A3", "C#4", "E4"}},
     };
     Tape music(32 * Beat, true);
-    std::uint32_t seed = 100;
+    uint32_t seed = 100;
     float beat = 0;
     for (const Chord& chord : chords)
     {
         const float at = beat * Beat, length = chord.beats * Beat;
         music.Add(PlayStrings(GetPitch(chord.bass) * 2, length, 0.5f, ++seed), at, 0.45f, 0.35f);
         music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.4f, 0.2f);
-        for (std::size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i)
         {
             const float pan = -0.6f + 0.5f * float(i);
             music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.8f, ++seed), at, 0.34f, pan);
         }
         for (int i = 0; i < int(chord.beats * 2); ++i)
         {
-            constexpr std::size_t figure[] = {0, 1, 2, 1};
+            constexpr size_t figure[] = {0, 1, 2, 1};
             const float octave = i % 8 >= 4 ? 2 : 1;
             music.Add(PlayHarp(GetPitch(chord.notes[figure[i % 4]]) * octave, ++seed),
                       at + float(i) * Beat / 2, i % 4 ? 0.35f : 0.5f, 0.5f - 0.12f * float(i % 8));
@@ -95,7 +95,7 @@ void MakeLoadingMusic(const std::string& file)
         g{4, "G1", {"G3", "B3", "D4"}};
     const Chord* chords[] = {&am, &am, &f, &g, &am, &c, &f, &e, &dm, &am, &f, &e};
     Tape music(48 * Beat, true);
-    std::uint32_t seed = 500;
+    uint32_t seed = 500;
     for (int bar = 0; bar < 12; ++bar)
     {
         const Chord& chord = *chords[bar];
@@ -109,7 +109,7 @@ void MakeLoadingMusic(const std::string& file)
             music.Add(PlayStaccato(root * figure[i] / 2, ++seed), at + float(i) * Beat / 2, gain * 0.6f,
                       0.4f);
         }
-        for (std::size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i)
         {
             music.Add(PlayStrings(GetPitch(chord.notes[i]), 4 * Beat, 0.5f + 0.03f * float(bar), ++seed), at,
                       0.16f + 0.008f * float(bar), -0.5f + 0.4f * float(i));
@@ -147,7 +147,7 @@ void MakeLoadingMusic(const std::string& file)
 void MakeFanfare(const std::string& file)
 {
     Tape music(4, false);
-    std::uint32_t seed = 700;
+    uint32_t seed = 700;
     for (int i = 0; i < 10; ++i)
     {
         music.Add(BeatKettledrum(GetPitch("A2"), ++seed), float(i) * 0.08f, 0.03f + 0.02f * float(i), 0.2f);
@@ -171,7 +171,7 @@ void MakeFanfare(const std::string& file)
 void MakeIntroMusic(const std::string& file)
 {
     Tape music(26, false);
-    std::uint32_t seed = 800;
+    uint32_t seed = 800;
     const auto chord = [&](float at, float seconds, float brightness,
                            std::initializer_list<const char*> notes) {
         music.Add(PlayBass(GetPitch(*notes.begin()) / 2, seconds), at, 0.3f + 0.3f * brightness);
@@ -240,18 +240,18 @@ void MakePatrolMusic(const std::string& file)
 {
     Tape music(MatchSeconds, true);
     Noise chance(900);
-    std::uint32_t seed = 1000;
+    uint32_t seed = 1000;
     float at = 0;
-    for (std::size_t i = 0; i < std::size(MatchChords); ++i, at += ChordSeconds)
+    for (size_t i = 0; i < std::size(MatchChords); ++i, at += ChordSeconds)
     {
         const MatchChord& chord = MatchChords[i];
-        const std::size_t part = i / 8;
+        const size_t part = i / 8;
         const float swell = i % 8 < 6 ? 1 : 0.75f, strength = (part == 0   ? 0.55f
                                                                : part == 1 ? 0.8f
                                                                            : 1) *
                                                               swell;
         music.Add(PlayBass(GetPitch(chord.bass), ChordSeconds - 0.4f), at, 0.3f * strength, 0.2f);
-        for (std::size_t k = part == 0 ? 1 : 0; k < 3; ++k)
+        for (size_t k = part == 0 ? 1 : 0; k < 3; ++k)
         {
             const float entry = 0.15f * chance.Next(0, 1); // nobody counts aloud
             music.Add(
@@ -260,7 +260,7 @@ void MakePatrolMusic(const std::string& file)
         }
         for (int k = 0; k < 8; ++k)
         {
-            constexpr std::size_t figure[] = {0, 1, 2, 1, 2, 0, 1, 2};
+            constexpr size_t figure[] = {0, 1, 2, 1, 2, 0, 1, 2};
             if (chance.Next(0, 1) < (part == 0 ? 0.55f : 0.25f) && k != 0)
             {
                 continue;
@@ -302,12 +302,12 @@ void MakeBattleMusic(const std::string& file)
 {
     constexpr float Beat = 0.5f;
     Tape music(MatchSeconds, true);
-    std::uint32_t seed = 3000;
+    uint32_t seed = 3000;
     float at = 0;
-    for (std::size_t i = 0; i < std::size(MatchChords); ++i, at += ChordSeconds)
+    for (size_t i = 0; i < std::size(MatchChords); ++i, at += ChordSeconds)
     {
         const MatchChord& chord = MatchChords[i];
-        const std::size_t part = i / 8;
+        const size_t part = i / 8;
         const bool isBreak = i % 8 == 7; // a held breath before the next part
         const float root = GetPitch(chord.bass) * 2, strength = part == 0 ? 0.8f : 1;
         for (int k = 0; k < (isBreak ? 8 : 16); ++k)
@@ -318,7 +318,7 @@ void MakeBattleMusic(const std::string& file)
             music.Add(PlayStaccato(root * figure[k] / 2, ++seed), beat, gain * 0.6f, 0.45f);
         }
         music.Add(PlayBass(GetPitch(chord.bass), ChordSeconds / 2), at, 0.35f, 0.2f);
-        for (std::size_t k = 0; k < 3; ++k)
+        for (size_t k = 0; k < 3; ++k)
         {
             music.Add(PlayStrings(GetPitch(chord.notes[k]), ChordSeconds - 0.2f, 0.6f, ++seed), at,
                       (part == 0 ? 0.12f : 0.22f), -0.6f + 0.5f * float(k));
@@ -326,7 +326,7 @@ void MakeBattleMusic(const std::string& file)
         // the chord's answer, off the beat
         for (const float beat : {1.5f, 3.0f, 5.5f})
         {
-            for (std::size_t k = 0; part != 1 && !isBreak && i % 2 && k < 3; ++k)
+            for (size_t k = 0; part != 1 && !isBreak && i % 2 && k < 3; ++k)
             {
                 music.Add(PlayHorn(GetPitch(chord.notes[k]), 0.16f, 0.9f, ++seed), at + beat * Beat, 0.2f,
                           -0.3f);
@@ -381,7 +381,7 @@ void MakeVictoryMusic(const std::string& file)
                             {4, "B1", {"F#3", "B3", "D4"}}, {4, "G2", {"G3", "B3", "E4"}},
                             {4, "A1", {"E3", "A3", "C#4"}}, {5, "D2", {"F#3", "A3", "D4"}}};
     Tape music(start + 27 * Beat, false);
-    std::uint32_t seed = 5000;
+    uint32_t seed = 5000;
     for (int i = 0; i < 12; ++i)
     {
         music.Add(BeatSnare(0.2f + 0.06f * float(i), ++seed), start * float(i) / 12, 0.3f, -0.3f);
@@ -391,7 +391,7 @@ void MakeVictoryMusic(const std::string& file)
     {
         const float length = chord.beats * Beat;
         music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.45f, 0.2f);
-        for (std::size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i)
         {
             const float pan = -0.6f + 0.5f * float(i);
             music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.8f, ++seed), at, 0.3f, pan);
@@ -435,13 +435,13 @@ void MakeDefeatMusic(const std::string& file)
                             {2, "A1", {"E3", "A3", "C#4"}},
                             {5, "D2", {"F3", "A3", "D4"}}};
     Tape music(19 * Beat, false);
-    std::uint32_t seed = 6000;
+    uint32_t seed = 6000;
     float at = 0;
     for (const Chord& chord : chords)
     {
         const float length = chord.beats * Beat;
         music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.35f, 0.2f);
-        for (std::size_t i = 0; i < 3; ++i)
+        for (size_t i = 0; i < 3; ++i)
         {
             music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.35f, ++seed), at, 0.3f,
                       -0.6f + 0.5f * float(i));

@@ -30,7 +30,7 @@ struct Explosion
     float echoGain;
 };
 
-Mono Explode(const Explosion& e, std::uint32_t seed)
+Mono Explode(const Explosion& e, uint32_t seed)
 {
     Noise noise(seed);
     Filter crack, gas, echo;
@@ -53,18 +53,18 @@ Mono Explode(const Explosion& e, std::uint32_t seed)
 }
 
 /// From afar: what is left of a shot behind some hundred metres of air, and what woods and slopes send back.
-Mono HearFromAfar(const Mono& shot, float length, float brightest, std::uint32_t seed)
+Mono HearFromAfar(const Mono& shot, float length, float brightest, uint32_t seed)
 {
     Noise chance(seed);
-    Mono sound(std::size_t(length * Rate));
+    Mono sound(size_t(length * Rate));
     float delay = 0, loud = 1;
     for (int echo = 0; echo < 7; ++echo)
     {
         Filter air, more;
         air.Set(brightest * (0.45f + 0.55f * loud));
         more.Set(brightest * 1.6f);
-        const auto start = std::size_t(delay * Rate);
-        for (std::size_t i = 0; i < shot.size() && start + i < sound.size(); ++i)
+        const auto start = size_t(delay * Rate);
+        for (size_t i = 0; i < shot.size() && start + i < sound.size(); ++i)
         {
             air.Next(shot[i]);
             more.Next(air.low);
@@ -73,7 +73,7 @@ Mono HearFromAfar(const Mono& shot, float length, float brightest, std::uint32_t
         delay += chance.Next(0.06f, 0.3f) * length / 2;
         loud = 0.55f * chance.Next(0.5f, 1) * std::exp2(-delay / length * 3.5f);
     }
-    for (std::size_t i = 0; i < sound.size(); ++i)
+    for (size_t i = 0; i < sound.size(); ++i)
     {
         sound[i] *= 1 - Rise(float(i) / Rate - length + 0.4f, 0.4f);
     }
@@ -89,8 +89,8 @@ void AddDebris(Mono& blast, Noise& noise)
         const float gain = 0.5f * Fall(at, 0.6f) * noise.Next(0.3f, 1);
         Filter grain;
         grain.Set(noise.Next(700, 4500), 0.5f);
-        const auto start = std::size_t(at * Rate);
-        for (std::size_t k = 0; k < std::size_t(half * 8 * Rate) && start + k < blast.size(); ++k)
+        const auto start = size_t(at * Rate);
+        for (size_t k = 0; k < size_t(half * 8 * Rate) && start + k < blast.size(); ++k)
         {
             grain.Next(noise.Next());
             blast[start + k] += gain * grain.band * Fall(float(k) / Rate, half);
@@ -114,7 +114,7 @@ void MakeWeapons()
         {"blast", {3.4f, 0.8f, 5200, 110, 0.18f, 0.22f, 0.6f, 95, 27, 1.7f}, 1.6f, 4.2f, 320, 4},
     };
     Noise chance(11);
-    std::uint32_t seed = 110;
+    uint32_t seed = 110;
     for (const auto& weapon : weapons)
     {
         for (int take = 1; take <= weapon.takes; ++take)
@@ -143,7 +143,7 @@ void MakeWeapons()
 void MakeThunder()
 {
     Noise chance(60);
-    std::uint32_t seed = 600;
+    uint32_t seed = 600;
     for (const char* take : {"1", "2", "3"})
     {
         constexpr float Length = 9.5f;
@@ -160,7 +160,7 @@ void MakeThunder()
             const float brightest = 260 + 1900 * loud * loud * Fall(at, 1.2f);
             Mono clap = Explode({3.5f, 0, brightest, 170, 0.35f, 0.2f, 0.7f, 80, 34, 2.6f}, ++seed);
             const float rise = 0.02f + 0.08f * (1 - loud);
-            for (std::size_t i = 0; i < std::size_t(rise * Rate); ++i)
+            for (size_t i = 0; i < size_t(rise * Rate); ++i)
             {
                 clap[i] *= Rise(float(i) / Rate, rise);
             }
@@ -195,7 +195,7 @@ void MakeImpacts()
                                 {"flesh", 75, 0.03f, 0.25f, 1.5f, 500, 0.025f},
                                 {"earth", 52, 0.045f, 0.2f, 1.8f, 260, 0.05f}};
     constexpr float steps[] = {1, 1.59f, 2.3f, 3.41f, 5.4f, 7.3f}; // no harmony: plates and boxes have none
-    std::uint32_t seed = 50;
+    uint32_t seed = 50;
     for (const Knock& knock : knocks)
     {
         for (const char* take : {"1", "2", "3", "4"})
@@ -221,7 +221,7 @@ void MakeImpacts()
 }
 
 /// Heel, then sole on gravel.
-Mono Step(std::uint32_t seed)
+Mono Step(uint32_t seed)
 {
     Noise noise(seed);
     Filter earth, gravel;
@@ -269,7 +269,7 @@ void MakeEngine()
                    0.4f * std::sin(Turn * pipe * t) * Fall(t, 0.011f) +
                    1.3f * exhaust.low * Rise(t, 0.003f) * Fall(t, 0.012f);
         });
-        tape.Add(firing, at, cylinders[std::size_t(i % 12)] * labour * noise.Next(0.85f, 1.1f));
+        tape.Add(firing, at, cylinders[size_t(i % 12)] * labour * noise.Next(0.85f, 1.1f));
     }
     tape.Finish(0.7f, 0.5f);
     tape.Save(WaveFolder + std::string("engine.wav"), 1);
@@ -373,7 +373,7 @@ void MakeSounds(Arguments)
     MakeWeapons();
     MakeThunder();
     MakeImpacts();
-    for (std::uint32_t take = 1; take <= 5; ++take)
+    for (uint32_t take = 1; take <= 5; ++take)
     {
         Save(("step" + std::to_string(take)).c_str(), Step(take), 0.5f);
     }

@@ -22,7 +22,7 @@ float Noise::Next()
     mState ^= mState << 13;
     mState ^= mState >> 17;
     mState ^= mState << 5;
-    return float(std::int32_t(mState)) / 2147483648.0f;
+    return float(int32_t(mState)) / 2147483648.0f;
 }
 
 void Filter::Set(float frequency, float resonance)
@@ -60,9 +60,8 @@ float Saw::Next(float frequency)
     return value;
 }
 
-Drift::Drift(float length, float step, std::uint32_t seed)
-    : mTurns(std::max<std::size_t>(4, std::size_t(std::lround(length / step)))),
-      mStep(length / float(mTurns.size()))
+Drift::Drift(float length, float step, uint32_t seed)
+    : mTurns(std::max<size_t>(4, size_t(std::lround(length / step)))), mStep(length / float(mTurns.size()))
 {
     Noise noise(seed);
     std::generate(mTurns.begin(), mTurns.end(), [&noise] { return noise.Next(0, 1); });
@@ -71,15 +70,15 @@ Drift::Drift(float length, float step, std::uint32_t seed)
 float Drift::At(float t) const
 {
     const float place = t / mStep;
-    const auto turn = std::size_t(place);
+    const auto turn = size_t(place);
     const float from = mTurns[turn % mTurns.size()], to = mTurns[(turn + 1) % mTurns.size()];
     return from + (to - from) * Rise(place - float(turn), 1);
 }
 
 void FadeSeam(Mono& sound, float overlap)
 {
-    const auto length = std::size_t(overlap * Rate);
-    for (std::size_t i = 0; i < length; ++i)
+    const auto length = size_t(overlap * Rate);
+    for (size_t i = 0; i < length; ++i)
     {
         const float share = float(i) / float(length); // noise adds up by its power
         sound[i] *= std::sqrt(share);
@@ -88,14 +87,14 @@ void FadeSeam(Mono& sound, float overlap)
 }
 
 Tape::Tape(float seconds, bool loops)
-    : left(std::size_t(std::lround(seconds * Rate))), right(left.size()), mLoops(loops)
+    : left(size_t(std::lround(seconds * Rate))), right(left.size()), mLoops(loops)
 {}
 
 void Tape::Add(const Mono& sound, float at, float gain, float pan)
 {
     const float toLeft = gain * std::cos((pan + 1) * Turn / 8),
                 toRight = gain * std::sin((pan + 1) * Turn / 8);
-    std::size_t to = std::size_t(std::lround(at * Rate));
+    size_t to = size_t(std::lround(at * Rate));
     for (const float value : sound)
     {
         if (to >= left.size() && !mLoops)
@@ -112,25 +111,25 @@ void Tape::Add(const Mono& sound, float at, float gain, float pan)
 void Tape::AddHall(float size, float gain)
 {
     // Four echoes that feed each other; their lengths have no common divisor, so that no tone sticks out.
-    constexpr std::size_t lengths[4] = {1557, 2137, 2903, 3769};
+    constexpr size_t lengths[4] = {1557, 2137, 2903, 3769};
     std::array<Mono, 4> lines;
-    std::array<std::size_t, 4> at{};
+    std::array<size_t, 4> at{};
     std::array<float, 4> dull{}, keep{};
-    for (std::size_t k = 0; k < 4; ++k)
+    for (size_t k = 0; k < 4; ++k)
     {
         lines[k].resize(lengths[k]);
         keep[k] = std::pow(0.001f, float(lengths[k]) / Rate / size);
     }
     const Mono dryLeft = left, dryRight = right;
     // First an all-pass or three: a single click would come back as a row of clicks.
-    constexpr std::size_t blurs[3] = {113, 337, 797};
+    constexpr size_t blurs[3] = {113, 337, 797};
     std::array<std::array<Mono, 3>, 2> blurred;
-    for (std::size_t k = 0; k < 3; ++k)
+    for (size_t k = 0; k < 3; ++k)
     {
         blurred[0][k].resize(blurs[k]);
         blurred[1][k].resize(blurs[k] + 29);
     }
-    const auto blur = [&blurred](std::size_t side, std::size_t step, float value) {
+    const auto blur = [&blurred](size_t side, size_t step, float value) {
         for (Mono& line : blurred[side])
         {
             float& stored = line[step % line.size()];
@@ -140,20 +139,20 @@ void Tape::AddHall(float size, float gain)
         }
         return value;
     };
-    std::size_t step = 0;
+    size_t step = 0;
     for (int round = mLoops ? 0 : 1; round < 2; ++round) // the first one only fills the hall
     {
-        for (std::size_t i = 0; i < left.size(); ++i)
+        for (size_t i = 0; i < left.size(); ++i)
         {
             std::array<float, 4> out;
-            for (std::size_t k = 0; k < 4; ++k)
+            for (size_t k = 0; k < 4; ++k)
             {
                 dull[k] += 0.45f * (lines[k][at[k]] - dull[k]);
                 out[k] = dull[k] * keep[k];
             }
             const float half = (out[0] + out[1] + out[2] + out[3]) / 2;
             const float in[2] = {blur(0, step, dryLeft[i]), blur(1, step, dryRight[i])};
-            for (std::size_t k = 0; k < 4; ++k)
+            for (size_t k = 0; k < 4; ++k)
             {
                 lines[k][at[k]] = out[k] - half + in[k % 2] * 0.5f;
                 at[k] = (at[k] + 1) % lengths[k];
@@ -219,7 +218,7 @@ void Tape::Save(const std::string& path, int channels) const
     }
 
     Mono samples;
-    for (std::size_t i = 0; i < left.size(); ++i)
+    for (size_t i = 0; i < left.size(); ++i)
     {
         if (channels == 1)
         {
@@ -232,11 +231,11 @@ void Tape::Save(const std::string& path, int channels) const
     }
     // The encoder takes all its memory from the stack: short pieces.
     bool isWritten = true;
-    constexpr std::size_t piece = 4096;
-    for (std::size_t i = 0; i < left.size(); i += piece)
+    constexpr size_t piece = 4096;
+    for (size_t i = 0; i < left.size(); i += piece)
     {
         const auto count = sf_count_t(std::min(piece, left.size() - i));
-        isWritten &= sf_writef_float(file, &samples[i * std::size_t(channels)], count) == count;
+        isWritten &= sf_writef_float(file, &samples[i * size_t(channels)], count) == count;
     }
     if (sf_close(file) != 0 || !isWritten)
     {
@@ -252,13 +251,13 @@ float GetPitch(std::string_view note)
     return 440 * std::exp2(float(step - 57) / 12);
 }
 
-Mono PlayStrings(float pitch, float seconds, float brightness, std::uint32_t seed)
+Mono PlayStrings(float pitch, float seconds, float brightness, uint32_t seed)
 {
     // Five players who are never quite together.
     Noise noise(seed);
     std::vector<Saw> players;
     std::array<float, 5> detune, sway;
-    for (std::size_t i = 0; i < 5; ++i)
+    for (size_t i = 0; i < 5; ++i)
     {
         players.emplace_back(noise.Next(0, 1));
         detune[i] = 1 + 0.0045f * noise.Next();
@@ -268,7 +267,7 @@ Mono PlayStrings(float pitch, float seconds, float brightness, std::uint32_t see
     air.Set(180);
     return Make(seconds + 0.7f, [&](float t) {
         float sum = 0;
-        for (std::size_t i = 0; i < 5; ++i)
+        for (size_t i = 0; i < 5; ++i)
         {
             const float vibrato = 1 + 0.003f * Rise(t - 0.3f, 0.6f) * std::sin(Turn * sway[i] * t);
             sum += players[i].Next(pitch * detune[i] * vibrato);
@@ -281,7 +280,7 @@ Mono PlayStrings(float pitch, float seconds, float brightness, std::uint32_t see
     });
 }
 
-Mono PlayStaccato(float pitch, std::uint32_t seed)
+Mono PlayStaccato(float pitch, uint32_t seed)
 {
     Noise noise(seed);
     Saw first(noise.Next(0, 1)), second(noise.Next(0, 1)), third(noise.Next(0, 1));
@@ -295,7 +294,7 @@ Mono PlayStaccato(float pitch, std::uint32_t seed)
     });
 }
 
-Mono PlayHorn(float pitch, float seconds, float strength, std::uint32_t seed)
+Mono PlayHorn(float pitch, float seconds, float strength, uint32_t seed)
 {
     Noise noise(seed);
     Saw first(noise.Next(0, 1)), second(noise.Next(0, 1));
@@ -313,7 +312,7 @@ Mono PlayHorn(float pitch, float seconds, float strength, std::uint32_t seed)
     });
 }
 
-Mono PlayFlute(float pitch, float seconds, std::uint32_t seed)
+Mono PlayFlute(float pitch, float seconds, uint32_t seed)
 {
     Noise noise(seed);
     Filter breath;
@@ -331,13 +330,13 @@ Mono PlayFlute(float pitch, float seconds, std::uint32_t seed)
     });
 }
 
-Mono PlayHarp(float pitch, std::uint32_t seed)
+Mono PlayHarp(float pitch, uint32_t seed)
 {
     // A plucked string: noise that runs round in a loop, losing its edges in a filter of a third of a sample.
     // What then lacks to the period is made up by an all-pass.
     constexpr float Blur = 0.33f;
     const float period = Rate / pitch - Blur;
-    Mono string(std::size_t(period - 0.2f));
+    Mono string(size_t(period - 0.2f));
     const float rest = period - float(string.size()), coefficient = (1 - rest) / (1 + rest);
     const float keep = std::pow(0.001f, 1 / (pitch * 3.5f));
 
@@ -348,7 +347,7 @@ Mono PlayHarp(float pitch, std::uint32_t seed)
         finger += 0.4f * (noise.Next() - finger);
         value = finger;
     }
-    std::size_t at = 0;
+    size_t at = 0;
     float before = 0, blurredBefore = 0, passedBefore = 0;
     return Make(2.4f, [&](float t) {
         const float value = string[at];
@@ -375,7 +374,7 @@ Mono PlayBass(float pitch, float seconds)
     });
 }
 
-Mono BeatKettledrum(float pitch, std::uint32_t seed)
+Mono BeatKettledrum(float pitch, uint32_t seed)
 {
     constexpr float modes[] = {1, 1.504f, 1.742f, 2.0f, 2.245f, 2.494f};
     constexpr float gains[] = {1, 0.55f, 0.2f, 0.32f, 0.15f, 0.12f};
@@ -384,7 +383,7 @@ Mono BeatKettledrum(float pitch, std::uint32_t seed)
     felt.Set(420);
     return Make(1.8f, [&](float t) {
         float sum = 0;
-        for (std::size_t i = 0; i < 6; ++i)
+        for (size_t i = 0; i < 6; ++i)
         {
             const float frequency = pitch * modes[i];
             sum += gains[i] * std::sin(Turn * frequency * (t + 0.0008f * (1 - Fall(t, 0.03f)))) *
@@ -395,7 +394,7 @@ Mono BeatKettledrum(float pitch, std::uint32_t seed)
     });
 }
 
-Mono BeatSnare(float strength, std::uint32_t seed)
+Mono BeatSnare(float strength, uint32_t seed)
 {
     Noise noise(seed);
     Filter wires;
@@ -408,7 +407,7 @@ Mono BeatSnare(float strength, std::uint32_t seed)
     });
 }
 
-Mono ClashCymbal(std::uint32_t seed)
+Mono ClashCymbal(uint32_t seed)
 {
     Noise noise(seed);
     Filter bronze, edge;

@@ -23,12 +23,12 @@ float Rise(float seconds, float time);
 class Noise
 {
 public:
-    explicit Noise(std::uint32_t seed) : mState(seed * 2654435761u + 1) {}
+    explicit Noise(uint32_t seed) : mState(seed * 2654435761u + 1) {}
     float Next(); // -1 to 1
     float Next(float low, float high) { return low + (high - low) * (Next() + 1) / 2; }
 
 private:
-    std::uint32_t mState;
+    uint32_t mState;
 };
 
 /// Lets a part of the frequencies pass.
@@ -61,7 +61,7 @@ private:
 class Drift
 {
 public:
-    Drift(float length, float step, std::uint32_t seed);
+    Drift(float length, float step, uint32_t seed);
     float At(float t) const;
 
 private:
@@ -72,8 +72,8 @@ private:
 /// Calls a function for each moment, in seconds.
 template<class F> Mono Make(float seconds, F&& valueAt)
 {
-    Mono samples(std::size_t(seconds * Rate));
-    for (std::size_t i = 0; i < samples.size(); ++i)
+    Mono samples(size_t(seconds * Rate));
+    for (size_t i = 0; i < samples.size(); ++i)
     {
         samples[i] = valueAt(float(i) / Rate);
     }
@@ -111,14 +111,14 @@ private:
 float GetPitch(std::string_view note);
 
 /// Instruments. Each plays one note and rings out beyond its length where it would.
-Mono PlayStrings(float pitch, float seconds, float brightness, std::uint32_t seed);
-Mono PlayStaccato(float pitch, std::uint32_t seed);
-Mono PlayHorn(float pitch, float seconds, float strength, std::uint32_t seed);
-Mono PlayFlute(float pitch, float seconds, std::uint32_t seed);
-Mono PlayHarp(float pitch, std::uint32_t seed);
+Mono PlayStrings(float pitch, float seconds, float brightness, uint32_t seed);
+Mono PlayStaccato(float pitch, uint32_t seed);
+Mono PlayHorn(float pitch, float seconds, float strength, uint32_t seed);
+Mono PlayFlute(float pitch, float seconds, uint32_t seed);
+Mono PlayHarp(float pitch, uint32_t seed);
 Mono PlayBass(float pitch, float seconds);
-Mono BeatKettledrum(float pitch, std::uint32_t seed);
-Mono BeatSnare(float strength, std::uint32_t seed);
-Mono ClashCymbal(std::uint32_t seed);
+Mono BeatKettledrum(float pitch, uint32_t seed);
+Mono BeatSnare(float strength, uint32_t seed);
+Mono ClashCymbal(uint32_t seed);
 Mono RingBell(float pitch, float half);
 }

@@ -42,13 +42,21 @@ bool Parse(int count, char** words, Options& out)
         const std::string word = words[i];
         const int left = count - 1 - i;
         if (word == "--data" && left >= 1)
+        {
             out.data = words[++i];
+        }
         else if (word == "--widgets" && left >= 1)
+        {
             out.widgets = words[++i];
+        }
         else if (word == "--fill" && left >= 1)
+        {
             out.content = words[++i];
+        }
         else if (word == "--after" && left >= 1)
+        {
             out.seconds = std::strtof(words[++i], nullptr);
+        }
         else if (word == "--draw" && left >= 2)
         {
             out.screen = words[++i];
@@ -62,9 +70,13 @@ bool Parse(int count, char** words, Options& out)
         else if (word == "--size" && left >= 1 &&
                  std::sscanf(words[++i], "%dx%d", &out.width, &out.height) == 2 && out.width > 0 &&
                  out.height > 0 && out.width <= 8192 && out.height <= 8192)
+        {
             continue;
+        }
         else
+        {
             return false;
+        }
     }
     return !out.data.empty();
 }
@@ -83,7 +95,9 @@ struct Rows
 template<class Proxy> bool Binds(const std::string& screen, Rows* rows, const std::string& name)
 {
     if (!rows)
+    {
         return Proxy(screen.c_str(), name.c_str()).IsBound();
+    }
     Proxy proxy;
     UI::CustomListBoxItem item;
     item.RegisterProxy(proxy, name.c_str());
@@ -116,7 +130,9 @@ std::vector<std::string> Split(const std::string& text, char at)
     std::vector<std::string> parts;
     std::istringstream stream(text);
     for (std::string part; std::getline(stream, part, at);)
+    {
         parts.push_back(part);
+    }
     return parts;
 }
 
@@ -128,7 +144,9 @@ bool OpenRows(const std::vector<std::string>& path, std::deque<Rows>& out)
         const std::vector<std::string> step = Split(path[i], '=');
         Rows& rows = out.emplace_back();
         if (i == 1 && !rows.list.Bind(path[0].c_str(), step[0].c_str()))
+        {
             rows.combo.Bind(path[0].c_str(), step[0].c_str());
+        }
         if (i > 1)
         {
             Rows& outer = out[i - 2];
@@ -137,7 +155,9 @@ bool OpenRows(const std::vector<std::string>& path, std::deque<Rows>& out)
         }
         rows.row = rows.List().AddItem(step.size() > 1 ? step[1].c_str() : "");
         if (rows.row == UI::ListBox::LBI_Null)
+        {
             return false;
+        }
     }
     return true;
 }
@@ -159,7 +179,9 @@ int CheckWidgets(const std::string& file)
         std::string place, kind, name;
         words >> std::quoted(place);
         if (place.empty() || place[0] == '#')
+        {
             continue;
+        }
         words >> kind;
         const std::vector<std::string> path = Split(place, '/');
         if (!UI::ScreenManager::i()->FindScreen(path[0].c_str()))
@@ -174,11 +196,13 @@ int CheckWidgets(const std::string& file)
         std::deque<Rows> rows;
         const bool opened = OpenRows(path, rows);
         while (words >> std::quoted(name))
+        {
             if (!opened || !HasWidget(path[0], rows.empty() ? nullptr : &rows.back(), kind, name))
             {
                 std::cout << place << ": no " << kind << " " << name << "\n";
                 ++missing;
             }
+        }
     }
     return missing;
 }
@@ -191,7 +215,9 @@ int LoadAll()
         const std::string name =
             std::filesystem::path(path.substr(path.find_last_of("\\/:") + 1)).stem().string();
         if (name != "skin" && !UI::ScreenManager::i()->LoadScreen(name.c_str()))
+        {
             ++broken;
+        }
     }
     return broken;
 }
@@ -202,7 +228,9 @@ int CheckAll(const Options& options)
     UI::ScreenManager::i()->Initialize(&proxy, "DATA:Art\\UI\\", false);
     int problems = LoadAll();
     if (!options.widgets.empty())
+    {
         problems += CheckWidgets(options.widgets);
+    }
     std::cout << (problems ? "panelcheck: not all is well\n" : "panelcheck: all screens are complete\n");
     UI::ScreenManager::i()->Shutdown();
     return problems ? 1 : 0;
@@ -239,7 +267,9 @@ int DrawScreen(const Options& options)
         manager.ActivateScreen(screen);
     }
     if (screen && !options.content.empty())
+    {
         FillScreens(names, options.content);
+    }
     manager.Flush();
     manager.Update(options.seconds);
     stage.Draw();
@@ -264,7 +294,9 @@ int main(int count, char** words)
     try
     {
         if (!options.widget.empty())
+        {
             return PrintPlace(options);
+        }
         return options.screen.empty() ? CheckAll(options) : DrawScreen(options);
     }
     catch (const std::runtime_error& error)

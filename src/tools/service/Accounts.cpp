@@ -14,7 +14,7 @@ namespace
 {
 constexpr Id FirstGuestId = 0x70000000;
 constexpr int MaxProfiles = 8;
-constexpr std::int64_t LeavingPatienceMs = 10'000;
+constexpr int64_t LeavingPatienceMs = 10'000;
 
 bool IsDigit(char16_t unit)
 {
@@ -90,7 +90,9 @@ Id Accounts::Authenticate(Session& session, Id account, const String& digest)
 {
     const auto stored = mDatabase.QueryOne<std::string>("SELECT digest FROM accounts WHERE id = ?", account);
     if (!stored || !IsGoodDigest(digest))
+    {
         return 0;
+    }
     if (mGuesses.GetPause(session, account, Guesses::Password) > 0)
     {
         mShared.log.Write(session.ip,
@@ -120,7 +122,7 @@ void Accounts::StoreDigest(Session& session, Id account, const String& digest)
 }
 
 void Accounts::Login(Session& session, const String& key, const String& name, const String& digest,
-                     std::uint32_t wireVersion, Id& id, String& message)
+                     uint32_t wireVersion, Id& id, String& message)
 {
     mShared.sessions.LogOut(session);
     Require(key == OnlineKit::AccessKey && wireVersion == OnlineKit::WireVersion, Result::AccessDenied);
@@ -154,13 +156,17 @@ void Accounts::Create(Session& session, const String& name, const String& digest
     const std::string request = FastHash(Fault::ToNarrow(name.GetText() + u'\n' + digest.GetText()));
     result = 0;
     if (request == session.madeAccount && FindAccount(name) != 0)
+    {
         return;
+    }
     result = !IsGoodName(name) || !IsGoodDigest(digest)       ? badName
              : IsGuestName(name) || mShared.FindProfile(name) ? nameTaken
              : !IsGoodEmail(email)                            ? badEmail
                                                               : 0;
     if (result != 0)
+    {
         return;
+    }
     const std::string answerHash = HashAnswer(session, answer);
     const std::string digestHash = mSecrets.Hash(session.memo, Fault::ToNarrow(digest.GetText()));
     if (!mShared.limits.accounts.Take(session.ip))
@@ -178,8 +184,8 @@ void Accounts::Create(Session& session, const String& name, const String& digest
     mShared.log.Write(session.ip, "%S: new account", name.GetText());
 }
 
-void Accounts::Validate(Session& session, const String& name, const String& digest, std::uint32_t major,
-                        std::uint32_t, const String&, const String&, Code& result,
+void Accounts::Validate(Session& session, const String& name, const String& digest, uint32_t major, uint32_t,
+                        const String&, const String&, Code& result,
                         Quazal::ServerProvidedGameSettings& settings)
 {
     constexpr Code wrong = 1, termsNotAgreed = 4, otherVersion = 99;
@@ -190,10 +196,14 @@ void Accounts::Validate(Session& session, const String& name, const String& dige
                  ? termsNotAgreed
                  : 0;
     if (result == otherVersion)
+    {
         mShared.log.Write(session.ip, "a program of version %u was sent away: %u is wanted", major,
                           mShared.content.versionMajor);
+    }
     if (result != 0)
+    {
         return;
+    }
     settings.Values = {0, 1};
 
     // A program that is logged in under this account elsewhere is asked to leave, so that its profile is free
@@ -202,7 +212,9 @@ void Accounts::Validate(Session& session, const String& name, const String& dige
     {
         Session* other = mShared.sessions.Find(profile);
         if (!other || other == &session)
+        {
             continue;
+        }
         mShared.sessions.Notify(profile, {0, AccountNotice, 1, 0, name});
         other->leavesBy = std::min(other->leavesBy, Now() + LeavingPatienceMs);
     }
@@ -214,7 +226,9 @@ void Accounts::ChangePassword(Session& session, const String& name, const String
     const Id account = Authenticate(session, FindAccount(name), digest);
     isDone = account != 0 && IsGoodDigest(newDigest);
     if (!isDone)
+    {
         return;
+    }
     StoreDigest(session, account, newDigest);
     mDatabase.Commit();
     mShared.log.Write(session.ip, "%S: new password", mShared.GetAccountName(account));
@@ -231,9 +245,13 @@ void Accounts::ResetPassword(Session& session, const String& name, const String&
              : mSecrets.Matches(session.memo, NormalizeAnswer(answer), *stored)                     ? 0
                                                                                 : wrongAnswer;
     if (result == wrongAnswer)
+    {
         mGuesses.CountWrong(session, account, Guesses::Answer);
+    }
     if (result != 0)
+    {
         return;
+    }
     StoreDigest(session, account, newDigest);
     mGuesses.Forget(session, account, Guesses::Answer);
     mGuesses.Forget(session, account, Guesses::Password);
@@ -263,11 +281,15 @@ void Accounts::SetDetails(Session& session, const String& name, const String& di
         mDatabase.QueryOne<Id>("SELECT question FROM accounts WHERE id = ?", account) != question;
     isDone = account != 0 && IsGoodEmail(email) && !lacksAnswer;
     if (!isDone)
+    {
         return;
+    }
     mDatabase.Execute("UPDATE accounts SET email = ? WHERE id = ?", email.GetText(), account);
     if (answer != u"")
+    {
         mDatabase.Execute("UPDATE accounts SET question = ?, answer = ? WHERE id = ?", question,
                           HashAnswer(session, answer), account);
+    }
 }
 
 void Accounts::GetSecretQuestion(Session&, const String& name, String& text, Id& question)
@@ -285,7 +307,7 @@ void Accounts::GetSecretQuestion(Session&, const String& name, String& text, Id&
 void Accounts::GetProfiles(Session& session, const String& name, const String& digest,
                            std::vector<Quazal::ProfileListElement>& profiles)
 {
-    constexpr std::uint32_t none = 255;
+    constexpr uint32_t none = 255;
     const Id account = Authenticate(session, FindAccount(name), digest);
     Require(account != 0, Result::InvalidPassword);
     for (const auto& [id, profileName] : mDatabase.Query<Id, std::u16string>(
@@ -313,7 +335,9 @@ void Accounts::CreateProfile(Session& session, const String& profile, const Stri
              : count >= MaxProfiles                                 ? tooMany
                                                                     : 0;
     if (result == 0)
+    {
         mDatabase.Insert("INSERT INTO profiles (account, name) VALUES (?, ?)", account, profile.GetText());
+    }
 }
 
 void Accounts::DeleteProfile(Session& session, const String& profile, const String& digest, bool& isDone)
@@ -322,7 +346,9 @@ void Accounts::DeleteProfile(Session& session, const String& profile, const Stri
     isDone = Authenticate(session, FindAccountOfProfile(profile), digest) && !FindAccount(profile) &&
              !mShared.sessions.Find(id);
     if (!isDone)
+    {
         return;
+    }
     Ratings::Forget(mDatabase, id);
     mDatabase.Execute("DELETE FROM profiles WHERE id = ?", id);
 }
@@ -332,19 +358,25 @@ void Accounts::QueryProfile(Session&, const Strings& names, const Ids& ids, Ids&
 {
     Require(names.size() + ids.size() <= MaxQueries, Result::InvalidArgument);
     for (const String& name : names)
+    {
         idsOfNames.push_back(mShared.FindProfile(name));
+    }
     for (const Id id : ids)
+    {
         namesOfIds.push_back(mShared.GetProfileName(id));
+    }
 }
 
 void Accounts::QueryStatus(Session&, const Ids& ids, Numbers& states)
 {
-    constexpr std::uint32_t online = 0, offline = 1, unknown = ~0u;
+    constexpr uint32_t online = 0, offline = 1, unknown = ~0u;
     Require(ids.size() <= MaxQueries, Result::InvalidArgument);
     for (const Id id : ids)
+    {
         states.push_back(mShared.sessions.Find(id)            ? online
                          : mShared.GetProfileName(id).empty() ? unknown
                                                               : offline);
+    }
 }
 
 }

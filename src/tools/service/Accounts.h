@@ -15,7 +15,7 @@ public:
     Accounts(Shared& shared, Secrets& secrets, Ratings& ratings);
 
 private:
-    using Code = std::uint32_t;
+    using Code = uint32_t;
 
     /// 0 unless the digest is that account's. Refuses to look while there is a pause after wrong ones.
     Id Authenticate(Session& session, Id account, const String& digest);
@@ -24,14 +24,13 @@ private:
     std::string HashAnswer(Session& session, const String& answer);
     void StoreDigest(Session& session, Id account, const String& digest);
 
-    void Login(Session&, const String& key, const String& name, const String& digest,
-               std::uint32_t wireVersion, Id& id, String& message);
+    void Login(Session&, const String& key, const String& name, const String& digest, uint32_t wireVersion,
+               Id& id, String& message);
     void Create(Session&, const String& name, const String& digest, const String& email, const Strings&,
                 Id question, const String& answer, const String&, const String&, const String&, const String&,
                 bool, Code& result);
-    void Validate(Session&, const String& name, const String& digest, std::uint32_t major,
-                  std::uint32_t minor, const String&, const String&, Code& result,
-                  Quazal::ServerProvidedGameSettings& settings);
+    void Validate(Session&, const String& name, const String& digest, uint32_t major, uint32_t minor,
+                  const String&, const String&, Code& result, Quazal::ServerProvidedGameSettings& settings);
     void ChangePassword(Session&, const String& name, const String& digest, const String& newDigest,
                         bool& isDone);
     void ResetPassword(Session&, const String& name, const String& answer, const String&,

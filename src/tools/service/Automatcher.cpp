@@ -15,15 +15,15 @@ namespace Ostra
 
 namespace
 {
-constexpr std::uint32_t AnyRace = 255;
-constexpr std::uint32_t UnknownWait = 0xFFFFFFFF; // programs show a question mark
-constexpr std::int64_t PollPatienceMs = 60'000;   // programs poll every 21 seconds
+constexpr uint32_t AnyRace = 255;
+constexpr uint32_t UnknownWait = 0xFFFFFFFF; // programs show a question mark
+constexpr int64_t PollPatienceMs = 60'000;   // programs poll every 21 seconds
 // A match has the id of its host's search. A player who leaves a dissolved match must not
 // leave the next one of that id.
-constexpr std::int64_t LeavingMs = 3000;
-constexpr std::uint32_t TellToHost = AutomatchNotice, TellToJoin = AutomatchNotice + 1,
-                        SearchStarted = AutomatchNotice + 11, TellToLeave = AutomatchNotice + 12,
-                        SearchStopped = AutomatchNotice + 13;
+constexpr int64_t LeavingMs = 3000;
+constexpr uint32_t TellToHost = AutomatchNotice, TellToJoin = AutomatchNotice + 1,
+                   SearchStarted = AutomatchNotice + 11, TellToLeave = AutomatchNotice + 12,
+                   SearchStopped = AutomatchNotice + 13;
 
 /// Those who differ in this can't play together.
 auto GetBuild(const Quazal::OstraMatchGame& game)
@@ -48,25 +48,29 @@ Automatcher::Automatcher(Shared& shared, Matches& matches, Parties& parties, Rat
     matches.onStarted = std::bind_front(&Automatcher::OnStarted, this);
 }
 
-std::vector<const Quazal::AutoMatchMap*> Automatcher::GetMaps(std::uint32_t matchType) const
+std::vector<const Quazal::AutoMatchMap*> Automatcher::GetMaps(uint32_t matchType) const
 {
     std::vector<const Quazal::AutoMatchMap*> maps;
     for (const Quazal::AutoMatchMap& map : mShared.content.maps)
     {
         if (map.TeamSize == matchType && maps.size() < 64) // programs take that field for the type
+        {
             maps.push_back(&map);
+        }
     }
     return maps;
 }
 
-std::uint64_t Automatcher::FindWantedMaps(const Quazal::OstraMatchGame& game) const
+uint64_t Automatcher::FindWantedMaps(const Quazal::OstraMatchGame& game) const
 {
-    std::uint64_t wanted = 0;
+    uint64_t wanted = 0;
     const std::vector<const Quazal::AutoMatchMap*> maps = GetMaps(game.MatchTypeID);
-    for (std::size_t i = 0; i < maps.size(); ++i)
+    for (size_t i = 0; i < maps.size(); ++i)
     {
         if (maps[i]->MapName != game.AutomatchText1 && maps[i]->MapName != game.AutomatchText2)
-            wanted |= std::uint64_t(1) << i;
+        {
+            wanted |= uint64_t(1) << i;
+        }
     }
     return wanted;
 }
@@ -79,24 +83,25 @@ Id Automatcher::FindSearchOf(Id player) const
 
 void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRaceSel>& races,
                          const Quazal::GatheringHolder& game, const String&, const Quazal::GatheringHolder&,
-                         Id& id, Id& match, std::uint32_t& waiting, std::uint32_t& matched, Pools& pools,
-                         bool& isKnown)
+                         Id& id, Id& match, uint32_t& waiting, uint32_t& matched, Pools& pools, bool& isKnown)
 {
     const Ids party = mParties.GetMembers(session.id);
     Search search{Matches::TakeGame(game), {}, {party.size(), {}, 0}, Now()};
-    const std::uint32_t type = search.game.MatchTypeID;
+    const uint32_t type = search.game.MatchTypeID;
     Require(party.front() == session.id, Result::AccessDenied);
-    const std::size_t places = MatchType::GetPlayersOnSide(type);
+    const size_t places = MatchType::GetPlayersOnSide(type);
     Require(MatchType::IsForArrangedTeams(type) ? party.size() == places : party.size() <= places,
             Result::InvalidArgument);
 
     for (const Id member : party)
     {
         const auto chosen = std::ranges::find(races, member, &Quazal::AutoMatchRaceSel::SelectionID);
-        const std::uint32_t race = chosen == races.end() ? AnyRace : chosen->SelectionValue2;
+        const uint32_t race = chosen == races.end() ? AnyRace : chosen->SelectionValue2;
         search.members.push_back({member, race});
         if (race == AnyRace)
+        {
             continue;
+        }
         const int side = GetSideOfArmy(race);
         Require(race < Ratings::FirstSide && search.group.side.value_or(side) == side,
                 Result::InvalidArgument);
@@ -105,41 +110,53 @@ void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRa
     Require(FindWantedMaps(search.game) != 0, Result::InvalidArgument); // it would wait for ever
 
     for (const Id member : party) // a newcomer's own search may have outlasted his joining
+    {
         End(FindSearchOf(member), session.id);
+    }
     id = ++mShared.lastGathering;
     mSearches.emplace(id, std::move(search));
     for (const Id member : party)
     {
         mSearchOf[member] = id;
         if (member != session.id)
+        {
             mShared.sessions.Notify(member,
                                     {session.id, SearchStarted, 0, id, Fault::ToWide(std::to_string(type))});
+        }
     }
     Poll(session, id, match, waiting, matched, pools, isKnown);
 }
 
-void Automatcher::Poll(Session& session, Id id, Id& match, std::uint32_t& waiting, std::uint32_t& matched,
-                       Pools& pools, bool& isKnown)
+void Automatcher::Poll(Session& session, Id id, Id& match, uint32_t& waiting, uint32_t& matched, Pools& pools,
+                       bool& isKnown)
 {
     isKnown = id != 0 && FindSearchOf(session.id) == id;
     if (!isKnown)
+    {
         return;
+    }
     Search& own = mSearches.at(id);
     own.lastPoll = Now();
     if (const Matches::Match* found = mMatches.Find(own.match); found && found->isReachable)
+    {
         match = own.match;
+    }
 
-    std::map<std::pair<std::uint16_t, std::uint16_t>, std::uint16_t> counts;
+    std::map<std::pair<uint16_t, uint16_t>, uint16_t> counts;
     for (const auto& [otherId, search] : mSearches)
     {
-        (search.match == 0 ? waiting : matched) += std::uint32_t(search.members.size());
+        (search.match == 0 ? waiting : matched) += uint32_t(search.members.size());
         if (GetBuild(search.game) != GetBuild(own.game)) // he would wait for them in vain
+        {
             continue;
+        }
         // Pools of teams count teams, by the leader's army.
-        const std::size_t counted =
+        const size_t counted =
             MatchType::IsForArrangedTeams(search.game.MatchTypeID) ? 1 : search.members.size();
         for (const Search::Member& member : std::span(search.members).first(counted))
+        {
             counts[{search.game.MatchTypeID, member.wantedRace}] += search.match == 0;
+        }
     }
     for (const auto& [key, count] : counts)
     {
@@ -147,36 +164,46 @@ void Automatcher::Poll(Session& session, Id id, Id& match, std::uint32_t& waitin
         std::tie(pool.matchType, pool.race) = key;
         pool.count = count;
         const auto usual = mUsualWaits.find(pool.matchType);
-        pool.EstimatedWait = usual == mUsualWaits.end() ? UnknownWait : std::uint32_t(usual->second / 1000);
+        pool.EstimatedWait = usual == mUsualWaits.end() ? UnknownWait : uint32_t(usual->second / 1000);
     }
 }
 
-void Automatcher::UpdateStatus(Session& session, Id id, Id, std::uint32_t hasSucceeded, Id& match,
-                               std::uint32_t& waiting, std::uint32_t& matched, Pools& pools, bool& isKnown)
+void Automatcher::UpdateStatus(Session& session, Id id, Id, uint32_t hasSucceeded, Id& match,
+                               uint32_t& waiting, uint32_t& matched, Pools& pools, bool& isKnown)
 {
     if (!hasSucceeded && FindSearchOf(session.id) == id)
+    {
         End(id, 0);
+    }
     Poll(session, id, match, waiting, matched, pools, isKnown);
 }
 
 void Automatcher::Stop(Session& session, Id id)
 {
     if (FindSearchOf(session.id) == id)
+    {
         End(id, session.id);
+    }
 }
 
 void Automatcher::End(Id id, Id knowing)
 {
     const auto ended = mSearches.find(id);
     if (ended == mSearches.end())
+    {
         return;
+    }
     if (ended->second.match != 0)
+    {
         Dissolve(ended->second.match);
+    }
     for (const Search::Member& member : ended->second.members)
     {
         mSearchOf.erase(member.id);
         if (member.id != knowing)
+        {
             mShared.sessions.Notify(member.id, {knowing, SearchStopped, 0, id});
+        }
     }
     mSearches.erase(ended);
 }
@@ -187,11 +214,15 @@ void Automatcher::Dissolve(Id match)
     for (auto& [id, search] : mSearches)
     {
         if (search.match != match)
+        {
             continue;
+        }
         search.match = 0;
         search.restsUntil = id == match ? Now() + LeavingMs : 0;
         for (const Search::Member& member : search.members)
+        {
             mShared.sessions.Notify(member.id, {0, TellToLeave, 0, match});
+        }
     }
 }
 
@@ -203,16 +234,22 @@ void Automatcher::Update()
         // A host who has left his own lobby has failed too.
         if (Now() - search.lastPoll > PollPatienceMs || Now() >= search.endsAt ||
             (search.match == id && !mMatches.Find(id)))
+        {
             silent.push_back(id);
+        }
     }
     for (const Id id : silent)
+    {
         End(id, 0);
+    }
 
-    std::map<std::pair<std::uint32_t, decltype(GetBuild({}))>, Ids> pools;
+    std::map<std::pair<uint32_t, decltype(GetBuild({}))>, Ids> pools;
     for (const auto& [id, search] : mSearches)
     {
         if (search.match == 0 && Now() >= search.restsUntil && search.endsAt == INT64_MAX)
+        {
             pools[{search.game.MatchTypeID, GetBuild(search.game)}].push_back(id);
+        }
     }
     for (const auto& [key, ids] : pools)
     {
@@ -224,7 +261,9 @@ void Automatcher::Update()
             groups.push_back(search.group);
         }
         for (const Pairing& pairing : FindPairings(groups, MatchType::GetPlayersOnSide(key.first)))
+        {
             Arrange(pairing, ids);
+        }
     }
 }
 
@@ -232,7 +271,7 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
 {
     const Id match = searches[pairing.seats.front().group];
     const Search& hosting = mSearches.at(match);
-    const std::uint32_t type = hosting.game.MatchTypeID;
+    const uint32_t type = hosting.game.MatchTypeID;
 
     std::vector<Results::Player> players;
     for (const Pairing::Seat& seat : pairing.seats)
@@ -242,16 +281,20 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
                             ? mRatings.GetTeamId(mParties.GetMembers(search.members[0].id))
                             : 0;
         for (const Search::Member& member : search.members)
+        {
             players.push_back({member.id, team});
+        }
     }
     mMatches.Open(match, hosting.game, players);
 
     Strings allowed;
     const std::vector<const Quazal::AutoMatchMap*> maps = GetMaps(type);
-    for (std::size_t i = 0; i < maps.size(); ++i)
+    for (size_t i = 0; i < maps.size(); ++i)
     {
         if (pairing.maps >> i & 1)
+        {
             allowed.push_back(maps[i]->MapName);
+        }
     }
     const String& map = allowed[Crt::RandStrong() % allowed.size()];
 
@@ -264,9 +307,13 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
         {
             member.race = member.wantedRace == AnyRace ? seat.side : member.wantedRace;
             if (member.id == players.front().id)
+            {
                 mShared.sessions.Notify(member.id, {member.id, TellToHost, match, member.race, map});
+            }
             else
+            {
                 mShared.sessions.Notify(member.id, {0, TellToJoin, 0, member.race});
+            }
         }
     }
 }
@@ -274,22 +321,26 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
 /// A moving average, which follows the time of day within some matches.
 void Automatcher::CountWait(const Search& search)
 {
-    constexpr std::int64_t memory = 4; // searches
-    const std::int64_t wait = Now() - search.since;
-    std::int64_t& usual = mUsualWaits.try_emplace(search.game.MatchTypeID, wait).first->second;
+    constexpr int64_t memory = 4; // searches
+    const int64_t wait = Now() - search.since;
+    int64_t& usual = mUsualWaits.try_emplace(search.game.MatchTypeID, wait).first->second;
     usual += (wait - usual) / memory;
 }
 
 /// Players leave their party as their match starts, and may be quicker to say so than its host.
 void Automatcher::OnPartyChanged(Id leader)
 {
-    constexpr std::int64_t hostPatienceMs = 10'000;
+    constexpr int64_t hostPatienceMs = 10'000;
     const Id id = FindSearchOf(leader);
     const Matches::Match* match = id != 0 ? mMatches.Find(mSearches.at(id).match) : nullptr;
     if (match && match->participants.size() == match->admitted.size())
+    {
         mSearches.at(id).endsAt = Now() + hostPatienceMs;
+    }
     else
+    {
         End(id, leader);
+    }
 }
 
 void Automatcher::OnLaunched(Id match, const Quazal::StationURL& url)
@@ -300,7 +351,9 @@ void Automatcher::OnLaunched(Id match, const Quazal::StationURL& url)
         for (const Search::Member& member : search.members)
         {
             if (search.match == match && member.id != host)
+            {
                 mShared.sessions.Notify(member.id, {host, TellToJoin, match, member.race, url.GetText()});
+            }
         }
     }
 }

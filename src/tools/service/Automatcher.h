@@ -29,22 +29,22 @@ private:
         struct Member
         {
             Id id;
-            std::uint32_t wantedRace, race = 0;
+            uint32_t wantedRace, race = 0;
         };
 
         Quazal::OstraMatchGame game;
         std::vector<Member> members; // the leader first
         Group group;
-        std::int64_t lastPoll;
-        std::int64_t since = lastPoll;
+        int64_t lastPoll;
+        int64_t since = lastPoll;
         Id match = 0; // 0 while it waits
-        std::int64_t restsUntil = 0;
-        std::int64_t endsAt = INT64_MAX; // unless its match starts before
+        int64_t restsUntil = 0;
+        int64_t endsAt = INT64_MAX; // unless its match starts before
     };
 
-    std::vector<const Quazal::AutoMatchMap*> GetMaps(std::uint32_t matchType) const;
+    std::vector<const Quazal::AutoMatchMap*> GetMaps(uint32_t matchType) const;
     /// One bit for each of those that weren't vetoed.
-    std::uint64_t FindWantedMaps(const Quazal::OstraMatchGame& game) const;
+    uint64_t FindWantedMaps(const Quazal::OstraMatchGame& game) const;
     Id FindSearchOf(Id player) const;
     void Arrange(const Pairing& pairing, const Ids& searches);
     void CountWait(const Search& search);
@@ -57,20 +57,19 @@ private:
 
     void Create(Session&, const std::vector<Quazal::AutoMatchRaceSel>& races,
                 const Quazal::GatheringHolder& game, const String&, const Quazal::GatheringHolder&, Id& id,
-                Id& match, std::uint32_t& waiting, std::uint32_t& matched, Pools& pools, bool& isKnown);
-    void Poll(Session&, Id id, Id& match, std::uint32_t& waiting, std::uint32_t& matched, Pools& pools,
-              bool& isKnown);
-    void UpdateStatus(Session&, Id id, Id, std::uint32_t hasSucceeded, Id& match, std::uint32_t& waiting,
-                      std::uint32_t& matched, Pools& pools, bool& isKnown);
+                Id& match, uint32_t& waiting, uint32_t& matched, Pools& pools, bool& isKnown);
+    void Poll(Session&, Id id, Id& match, uint32_t& waiting, uint32_t& matched, Pools& pools, bool& isKnown);
+    void UpdateStatus(Session&, Id id, Id, uint32_t hasSucceeded, Id& match, uint32_t& waiting,
+                      uint32_t& matched, Pools& pools, bool& isKnown);
     void Stop(Session&, Id id);
 
     Shared& mShared;
     Matches& mMatches;
     Parties& mParties;
     Ratings& mRatings;
-    std::map<Id, Search> mSearches;                    // the oldest first
-    std::map<Id, Id> mSearchOf;                        // by member
-    std::map<std::uint32_t, std::int64_t> mUsualWaits; // milliseconds, by the types that have had a match
+    std::map<Id, Search> mSearches;          // the oldest first
+    std::map<Id, Id> mSearchOf;              // by member
+    std::map<uint32_t, int64_t> mUsualWaits; // milliseconds, by the types that have had a match
 };
 
 }

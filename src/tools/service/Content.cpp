@@ -69,32 +69,44 @@ constexpr const char* ExampleSettings =
 Row SplitFields(const std::string& line)
 {
     Row fields(1);
-    for (std::size_t i = 0; i < line.size(); ++i)
+    for (size_t i = 0; i < line.size(); ++i)
     {
         if (line[i] == '\t')
+        {
             fields.emplace_back();
+        }
         else if (line.compare(i, 2, "\\n") == 0)
+        {
             fields.back() += '\n', ++i;
+        }
         else if (line[i] != '\r')
+        {
             fields.back() += line[i];
+        }
     }
     return fields;
 }
 
 /// `take` throws for a line that it can't use.
-void ReadRows(const std::filesystem::path& file, const char* example, std::size_t fields, const auto& take)
+void ReadRows(const std::filesystem::path& file, const char* example, size_t fields, const auto& take)
 {
     if (!exists(file))
+    {
         std::ofstream(file) << example;
+    }
     std::ifstream stream(file);
     if (!stream)
+    {
         throw std::runtime_error(file.string() + " can't be read");
+    }
     int number = 0;
     for (std::string line; ++number, std::getline(stream, line);)
     {
         Row row = SplitFields(line);
         if (row[0].empty() || row[0][0] == '#')
+        {
             continue;
+        }
         row.resize(fields);
         try
         {
@@ -107,30 +119,36 @@ void ReadRows(const std::filesystem::path& file, const char* example, std::size_
     }
 }
 
-std::uint32_t ParseNumber(const std::string& text)
+uint32_t ParseNumber(const std::string& text)
 {
-    std::uint32_t number = 0;
+    uint32_t number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || *end)
+    {
         throw std::runtime_error("'" + text + "' is no number");
+    }
     return number;
 }
 
 /// The checksum is what a download works out piece by piece.
-void MeasurePatch(const std::filesystem::path& file, std::uint32_t& size, std::uint32_t& checksum)
+void MeasurePatch(const std::filesystem::path& file, uint32_t& size, uint32_t& checksum)
 {
     if (is_symlink(file))
+    {
         throw std::runtime_error(file.string() + " is a link, and links are not served");
+    }
     std::ifstream stream(file, std::ios::binary);
     if (!stream || file_size(file) > 0xFFFFFFFF)
+    {
         throw std::runtime_error(file.string() + " can't be read, or is larger than 4 GiB");
+    }
     size = checksum = 0;
     for (std::vector<char> piece(131072); stream.read(piece.data(), std::ssize(piece)).gcount() > 0;)
     {
-        std::uint32_t word = 0;
+        uint32_t word = 0;
         std::memcpy(&word, Plat::Md5(piece.data(), stream.gcount()).data(), sizeof word);
         checksum ^= word;
-        size += std::uint32_t(stream.gcount());
+        size += uint32_t(stream.gcount());
     }
 }
 }
@@ -149,15 +167,25 @@ Content::Content(const std::filesystem::path& folder) : mFolder(folder)
     ReadList(folder / "channels.txt", ExampleChannels, channels);
     ReadRows(folder / "settings.txt", ExampleSettings, 2, [&](const Row& row) {
         if (row[0] == "major" || row[0] == "minor")
+        {
             (row[0] == "major" ? versionMajor : versionMinor) = ParseNumber(row[1]);
+        }
         else if (row[0] == "guestpassword")
+        {
             guestPassword = row[1];
+        }
         else if (row[0] == "patch")
+        {
             MeasurePatch(folder / "patches" / row[1], patchSize, patchChecksum), patchName = row[1];
+        }
         else if (row[0] == "host")
+        {
             patchHost = row[1];
+        }
         else
+        {
             throw std::runtime_error("there is no setting '" + row[0] + "'");
+        }
     });
 }
 
@@ -182,8 +210,8 @@ void Content::ReadTexts()
     maps.clear();
     ReadRows(mFolder / "maps.txt", ExampleMaps, 2, [&](const Row& row) {
         Quazal::AutoMatchMap& map = maps.emplace_back();
-        map.MapID = std::uint32_t(maps.size());
-        map.TeamSize = std::uint16_t(ParseNumber(row[0]));
+        map.MapID = uint32_t(maps.size());
+        map.TeamSize = uint16_t(ParseNumber(row[0]));
         map.MapName = ToWide(row[1]);
     });
 }
@@ -196,7 +224,9 @@ Content::Stamps Content::GetStamps() const
         std::error_code error;
         stamps.push_back(last_write_time(mFolder / name, error));
         if (error)
+        {
             return {};
+        }
     }
     return stamps;
 }
@@ -205,7 +235,9 @@ bool Content::Refresh()
 {
     const Stamps stamps = GetStamps();
     if (stamps.empty() || stamps == mStamps)
+    {
         return false;
+    }
     mStamps = stamps;
     Content fresh = *this;
     fresh.ReadTexts();

@@ -26,10 +26,10 @@ struct Content
     std::vector<Quazal::AutoMatchMap> maps;
 
     std::string guestPassword = OnlineKit::GuestPassword;
-    std::uint32_t versionMajor = 600, versionMinor = 0;
+    uint32_t versionMajor = 600, versionMinor = 0;
     std::string patchName; // for programs of an older version
     std::string patchHost; // where they fetch it; empty: where they have reached the service
-    std::uint32_t patchSize = 0, patchChecksum = 0;
+    uint32_t patchSize = 0, patchChecksum = 0;
 
 private:
     using Stamps = std::vector<std::filesystem::file_time_type>;

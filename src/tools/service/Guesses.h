@@ -19,7 +19,7 @@ public:
     explicit Guesses(Shared& shared) : mShared(shared), mDatabase(shared.database) {}
 
     /// Seconds until the next try from there is looked at; 0: now.
-    std::int64_t GetPause(const Session& session, Id account, Kind kind);
+    int64_t GetPause(const Session& session, Id account, Kind kind);
     /// It stays counted when the call is refused afterwards.
     void CountWrong(const Session& session, Id account, Kind kind);
     void Forget(const Session& session, Id account, Kind kind);

@@ -15,8 +15,7 @@ using Quazal::MatchMakingClient;
 
 namespace
 {
-constexpr std::size_t MaxGameSize = 32 << 10, MaxSeats = 64, MaxUrls = 8, MaxUrlSize = 255,
-                      MaxRowsAtOnce = 50;
+constexpr size_t MaxGameSize = 32 << 10, MaxSeats = 64, MaxUrls = 8, MaxUrlSize = 255, MaxRowsAtOnce = 50;
 
 Quazal::MatchAdvertisement Advertise(const Quazal::OstraMatchGame& game)
 {
@@ -98,9 +97,9 @@ bool Matches::IsListed(const Match& match)
     return match.game.State == MatchMakingClient::NotStarted && match.isReachable && match.admitted.empty();
 }
 
-std::uint32_t Matches::CountListed() const
+uint32_t Matches::CountListed() const
 {
-    return std::uint32_t(
+    return uint32_t(
         std::ranges::count_if(mMatches, [](const auto& entry) { return IsListed(entry.second); }));
 }
 
@@ -134,12 +133,16 @@ void Matches::Remove(const User& user, const Ids& unreachable)
 {
     const auto place = mMatchOf.extract(user.id);
     if (!place)
+    {
         return;
+    }
     Match& match = mMatches.at(place.mapped());
     std::erase(match.participants, user.id);
     std::erase(match.begun, user.id);
     if (match.participants.empty())
+    {
         return Close(place.mapped());
+    }
     match.game.Owner = match.game.Host = match.participants.front();
 
     Quazal::NotificationEvent event{user.id, MatchNotice + 6, match.game.ID, 0};
@@ -148,13 +151,17 @@ void Matches::Remove(const User& user, const Ids& unreachable)
     {
         const Session* session = mShared.sessions.Find(other);
         if (!Contains(unreachable, other))
+        {
             continue;
+        }
         ++event.parameter2;
         text += Fault::ToWide(Fault::Format(" %u %S", other, session->name));
     }
     event.text = text;
     for (const Id other : match.participants)
+    {
         mShared.sessions.Notify(other, event);
+    }
 }
 
 void Matches::Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Results::Player> admitted)
@@ -163,7 +170,7 @@ void Matches::Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Result
     Remove(host);
     Match& match = mMatches[id] = {game, {}, false, std::move(admitted)};
     match.game.ID = id;
-    match.game.MaxParticipants = std::uint16_t(match.admitted.size());
+    match.game.MaxParticipants = uint16_t(match.admitted.size());
     Enter(match, host);
 }
 
@@ -172,7 +179,9 @@ void Matches::Close(Id id)
     if (const auto match = mMatches.extract(id))
     {
         for (const Id participant : match.mapped().participants)
+        {
             mMatchOf.erase(participant);
+        }
     }
 }
 
@@ -199,7 +208,7 @@ void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
     match.game = game;
 }
 
-void Matches::SetState(Session& session, Id id, std::uint32_t state)
+void Matches::SetState(Session& session, Id id, uint32_t state)
 {
     Match& match = Get(id);
     Require(Contains(match.participants, session.id), Result::AccessDenied);
@@ -208,15 +217,23 @@ void Matches::SetState(Session& session, Id id, std::uint32_t state)
     const bool hasStarted = match.game.State == MatchMakingClient::Started;
     // There is no way back: a second start would wipe out what has been reported.
     if (state == MatchMakingClient::NotStarted)
+    {
         return Require(!hasStarted, Result::AccessDenied);
+    }
 
     // Every program tells of the start, in any order. The host's word starts the match.
     if (hasStarted)
+    {
         return mResults.OnBegun(id, session.id);
+    }
     if (!Contains(match.begun, session.id))
+    {
         match.begun.push_back(session.id);
+    }
     if (match.game.Owner == session.id)
+    {
         Start(match);
+    }
 }
 
 void Matches::Start(Match& match)
@@ -226,7 +243,7 @@ void Matches::Start(Match& match)
     // Only the automatcher makes matches that count for its boards, whatever a host calls his, and only with
     // all whom it has matched.
     const bool isAutomatch = match.admitted.size() == match.participants.size();
-    const std::uint32_t type = match.game.MatchTypeID;
+    const uint32_t type = match.game.MatchTypeID;
     std::vector<Results::Player> players;
     for (const Id id : match.participants)
     {
@@ -234,7 +251,7 @@ void Matches::Start(Match& match)
         players.push_back({id, team, mShared.sessions.Find(id)->account, Contains(match.begun, id)});
     }
     const bool isOtherKind = !MatchType::IsAutomatch(type) && type < 32;
-    mResults.OnStart(match.game.ID, isAutomatch || isOtherKind ? type : std::uint32_t(MatchType::Basic),
+    mResults.OnStart(match.game.ID, isAutomatch || isOtherKind ? type : uint32_t(MatchType::Basic),
                      std::move(players));
     onStarted(match.game.ID);
 }
@@ -244,7 +261,9 @@ void Matches::RegisterUrls(Session& session, Id, const std::vector<Quazal::Stati
     Require(urls.size() <= MaxUrls, Result::InvalidArgument);
     std::vector<Quazal::StationURL> stamped;
     for (const Quazal::StationURL& url : urls)
+    {
         stamped.push_back(StampUrl(url, session));
+    }
     std::erase_if(stamped, [&](const Quazal::StationURL& url) { return PointsAtAStranger(url, session); });
     session.urls = std::move(stamped);
 }
@@ -273,16 +292,20 @@ void Matches::Query(Session&, Id first, Ids& ids, Strings& maps,
     for (const auto& [id, match] : mMatches)
     {
         if (IsListed(match))
+        {
             ids.push_back(id);
+        }
     }
-    const std::size_t start = std::ranges::lower_bound(ids, first) - ids.begin();
-    for (std::size_t i = 0; i < std::min(ids.size(), MaxRowsAtOnce); ++i)
+    const size_t start = std::ranges::lower_bound(ids, first) - ids.begin();
+    for (size_t i = 0; i < std::min(ids.size(), MaxRowsAtOnce); ++i)
     {
         const Quazal::OstraMatchGame& game = mMatches.at(ids[(start + i) % ids.size()]).game;
         rows.push_back(Advertise(game));
-        rows.back().MapIndex = std::uint16_t(std::ranges::find(maps, game.MapName) - maps.begin());
+        rows.back().MapIndex = uint16_t(std::ranges::find(maps, game.MapName) - maps.begin());
         if (rows.back().MapIndex == maps.size())
+        {
             maps.push_back(game.MapName);
+        }
     }
 }
 
@@ -291,7 +314,9 @@ void Matches::AddUrls(Id user, Strings& urls) const
     if (const Session* session = mShared.sessions.Find(user))
     {
         for (const Quazal::StationURL& url : session->urls)
+        {
             urls.push_back(url.GetText());
+        }
     }
 }
 
@@ -314,22 +339,28 @@ void Matches::Join(Session& session, Id id, const String& password, Strings& url
     for (const Id participant : match.participants)
     {
         if (participant != session.id)
+        {
             AddUrls(participant, urls);
+        }
     }
     AddUrls(session.id, urls);
 }
 
-void Matches::Leave(Session& session, Id id, std::uint32_t, const Ids& unreachable)
+void Matches::Leave(Session& session, Id id, uint32_t, const Ids& unreachable)
 {
     if (IsIn(session.id, id))
+    {
         Remove(session, unreachable);
+    }
 }
 
 void Matches::QueryUrls(Session&, const Ids& users, Strings& urls)
 {
     Require(users.size() <= MaxQueries, Result::InvalidArgument);
     for (const Id user : users)
+    {
         AddUrls(user, urls);
+    }
 }
 
 /// Only ever towards the caller's own address, or the players' machines could be turned against a stranger.
@@ -339,18 +370,22 @@ void Matches::RequestProbes(Session& session, const Ids& users)
     const Quazal::StationURL& url = session.urls.front();
     Require(url.GetAddress() == Fault::ToWide(sock::ToText(session.ip)), Result::AccessDenied);
     for (const Id user : std::set(users.begin(), users.end()))
+    {
         mShared.sessions.RequestProbes(user, url);
+    }
 }
 
 void Matches::ReportPings(Session& session, const Ids& users, const Numbers& pings)
 {
     Require(users.size() == pings.size() && users.size() <= MaxQueries, Result::InvalidArgument);
     std::set<Id> told;
-    for (std::size_t i = 0; i < users.size(); ++i)
+    for (size_t i = 0; i < users.size(); ++i)
     {
         if (told.insert(users[i]).second)
+        {
             mShared.sessions.NotifyUnlessFlooded(users[i],
                                                  {session.id, MatchNotice + 7, pings[i], 0, session.name});
+        }
     }
 }
 

@@ -25,7 +25,7 @@ public:
 
     /// Null when there is none.
     const Match* Find(Id id) const;
-    std::uint32_t CountListed() const;
+    uint32_t CountListed() const;
 
     /// An automatch, hosted by the first of the admitted players.
     void Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Results::Player> admitted);
@@ -51,13 +51,13 @@ private:
     void Create(Session&, const Quazal::GatheringHolder& game, const String&, const Quazal::GatheringHolder&,
                 const String& password, Id& id);
     void Update(Session&, const Quazal::GatheringHolder& game);
-    void SetState(Session&, Id id, std::uint32_t state);
+    void SetState(Session&, Id id, uint32_t state);
     void RegisterUrls(Session&, Id, const std::vector<Quazal::StationURL>& urls);
     void UpdateSessionUrl(Session&, Id id);
     void Launch(Session&, Id id, Quazal::StationURL url);
     void Query(Session&, Id first, Ids& ids, Strings& maps, std::vector<Quazal::MatchAdvertisement>& rows);
     void Join(Session&, Id id, const String& password, Strings& urls);
-    void Leave(Session&, Id id, std::uint32_t, const Ids& unreachable);
+    void Leave(Session&, Id id, uint32_t, const Ids& unreachable);
     void QueryUrls(Session&, const Ids& users, Strings& urls);
     void RequestProbes(Session&, const Ids& users);
     void ReportPings(Session&, const Ids& users, const Numbers& pings);

@@ -13,11 +13,13 @@ namespace
 class PairingSearch
 {
 public:
-    PairingSearch(std::span<const Group> groups, std::size_t playersPerSide)
+    PairingSearch(std::span<const Group> groups, size_t playersPerSide)
         : mGroups(groups), mPlayersPerSide(playersPerSide)
     {
-        for (std::size_t i = 0; i < groups.size(); ++i)
+        for (size_t i = 0; i < groups.size(); ++i)
+        {
             mAlike[{groups[i].size, groups[i].side, groups[i].maps}].push_back(i);
+        }
     }
 
     std::optional<Pairing> TakeNext()
@@ -26,22 +28,28 @@ public:
         // one.
         mCandidates.clear();
         for (const auto& [kind, alike] : mAlike)
+        {
             mCandidates.insert(mCandidates.end(), alike.begin(),
                                alike.begin() + std::min(alike.size(), 2 * mPlayersPerSide));
+        }
         std::ranges::sort(mCandidates);
 
-        for (std::size_t oldest = 0; oldest < mCandidates.size(); ++oldest)
+        for (size_t oldest = 0; oldest < mCandidates.size(); ++oldest)
         {
             mStepsLeft =
                 2000; // for each oldest group: one without a match must not use up the time of the others
             mFree = {mPlayersPerSide, mPlayersPerSide};
             mPairing = {};
-            if (!Seat(oldest, ~std::uint64_t(0)))
+            if (!Seat(oldest, ~uint64_t(0)))
+            {
                 continue;
+            }
             for (const Pairing::Seat& seat : mPairing.seats)
+            {
                 std::erase(
                     mAlike[{mGroups[seat.group].size, mGroups[seat.group].side, mGroups[seat.group].maps}],
                     seat.group);
+            }
             return mPairing;
         }
         return {};
@@ -49,23 +57,29 @@ public:
 
 private:
     /// Seats this candidate, and later ones until the match is full.
-    bool Seat(std::size_t candidate, std::uint64_t maps)
+    bool Seat(size_t candidate, uint64_t maps)
     {
         const Group& group = mGroups[mCandidates[candidate]];
         maps &= group.maps;
         for (const int side : {0, 1})
         {
             if (maps == 0 || group.side.value_or(side) != side || group.size > mFree[side])
+            {
                 continue;
+            }
             mFree[side] -= group.size;
             mPairing.seats.push_back({mCandidates[candidate], side});
             mPairing.maps = maps;
             if (mFree[0] + mFree[1] == 0)
+            {
                 return true;
-            for (std::size_t next = candidate + 1; next < mCandidates.size() && mStepsLeft-- > 0; ++next)
+            }
+            for (size_t next = candidate + 1; next < mCandidates.size() && mStepsLeft-- > 0; ++next)
             {
                 if (Seat(next, maps))
+                {
                     return true;
+                }
             }
             mPairing.seats.pop_back();
             mFree[side] += group.size;
@@ -74,20 +88,22 @@ private:
     }
 
     const std::span<const Group> mGroups;
-    const std::size_t mPlayersPerSide;
-    std::map<std::tuple<std::size_t, std::optional<int>, std::uint64_t>, std::vector<std::size_t>> mAlike;
-    std::vector<std::size_t> mCandidates;
-    std::array<std::size_t, 2> mFree{};
+    const size_t mPlayersPerSide;
+    std::map<std::tuple<size_t, std::optional<int>, uint64_t>, std::vector<size_t>> mAlike;
+    std::vector<size_t> mCandidates;
+    std::array<size_t, 2> mFree{};
     Pairing mPairing{};
     int mStepsLeft = 0;
 };
 }
 
-std::vector<Pairing> FindPairings(std::span<const Group> groups, std::size_t playersPerSide)
+std::vector<Pairing> FindPairings(std::span<const Group> groups, size_t playersPerSide)
 {
     std::vector<Pairing> pairings;
     for (PairingSearch search(groups, playersPerSide); const std::optional<Pairing> next = search.TakeNext();)
+    {
         pairings.push_back(*next);
+    }
     return pairings;
 }
 

@@ -12,24 +12,24 @@ namespace Ostra
 /// Players who wait for a match and stay together.
 struct Group
 {
-    std::size_t size;
+    size_t size;
     std::optional<int> side; // 0 or 1; none: either
-    std::uint64_t maps;      // a bit for each that they would play
+    uint64_t maps;           // a bit for each that they would play
 };
 
 struct Pairing
 {
     struct Seat
     {
-        std::size_t group;
+        size_t group;
         int side;
     };
 
     std::vector<Seat> seats; // the oldest group first
-    std::uint64_t maps;      // those that all would play
+    uint64_t maps;           // those that all would play
 };
 
 /// Fills as many matches as it can from groups that are given oldest first, and prefers the old ones.
-std::vector<Pairing> FindPairings(std::span<const Group> groups, std::size_t playersPerSide);
+std::vector<Pairing> FindPairings(std::span<const Group> groups, size_t playersPerSide);
 
 }

@@ -12,10 +12,10 @@ namespace Ostra
 
 namespace
 {
-constexpr std::size_t MaxPartySize = 4, MaxOpenInvitations = 32, MaxInvitationText = 1024;
-constexpr std::uint32_t Invited = 3, InvitationCancelled = 4, InvitationAnswered = 5; // in all three kinds
-constexpr std::uint32_t MemberAdded = AutomatchNotice + 8, MemberRemoved = AutomatchNotice + 9,
-                        PartyDestroyed = AutomatchNotice + 10;
+constexpr size_t MaxPartySize = 4, MaxOpenInvitations = 32, MaxInvitationText = 1024;
+constexpr uint32_t Invited = 3, InvitationCancelled = 4, InvitationAnswered = 5; // in all three kinds
+constexpr uint32_t MemberAdded = AutomatchNotice + 8, MemberRemoved = AutomatchNotice + 9,
+                   PartyDestroyed = AutomatchNotice + 10;
 }
 
 Parties::Parties(Shared& shared, Matches& matches, Ratings& ratings)
@@ -29,7 +29,9 @@ Parties::Parties(Shared& shared, Matches& matches, Ratings& ratings)
     shared.calls.Serve<Methods::ReplyToInvitation>(this, &Parties::Reply);
     shared.sessions.OnLogOut([this](const User& user) {
         for (const Invitation& open : mInvitations[user.id])
+        {
             mShared.sessions.Notify(open.to, {user.id, open.kind + InvitationCancelled, open.gathering, 0});
+        }
         mInvitations.erase(user.id);
         Remove(user.id, false);
     });
@@ -61,23 +63,31 @@ void Parties::Add(Id party, Id player)
     mPartyOf[player] = party;
     onChanged(player);
     if (members.size() == 1)
+    {
         return;
+    }
     onChanged(members.front());
 
     std::string text;
     for (const Id member : members)
+    {
         text +=
             Fault::Format("%s%u %S", text.empty() ? "" : " ", member, mShared.sessions.Find(member)->name);
+    }
     const Id team = mRatings.GetTeamId(members);
     for (const Id member : members)
+    {
         mShared.sessions.Notify(member, {player, MemberAdded, team, party, Fault::ToWide(text)});
+    }
 }
 
 void Parties::Remove(Id player, bool flag)
 {
     const Id party = FindPartyOf(player);
     if (party == 0)
+    {
         return;
+    }
     const Ids before = mParties[party];
     onChanged(before.front());
     if (player == before.front())
@@ -87,7 +97,9 @@ void Parties::Remove(Id player, bool flag)
         {
             mPartyOf.erase(member);
             if (member != player)
+            {
                 mShared.sessions.Notify(member, {player, PartyDestroyed, party, 0});
+            }
         }
         return;
     }
@@ -95,8 +107,10 @@ void Parties::Remove(Id player, bool flag)
     mPartyOf.erase(player);
     const Id team = mRatings.GetTeamId(mParties[party]);
     for (const Id member : before)
+    {
         mShared.sessions.Notify(member, {player, MemberRemoved, team, party,
                                          Fault::ToWide(Fault::Format("%u %d", player, int(flag)))});
+    }
 }
 
 void Parties::Create(Session& session, const Quazal::GatheringHolder&, Id& id)
@@ -111,7 +125,7 @@ void Parties::Destroy(Session& session, Id id)
     Remove(session.id, false);
 }
 
-void Parties::RemoveMember(Session& session, Id id, Id member, std::uint16_t flag, std::uint32_t)
+void Parties::RemoveMember(Session& session, Id id, Id member, uint16_t flag, uint32_t)
 {
     Require(GetParty(id).front() == session.id || member == session.id, Result::AccessDenied);
     Require(FindPartyOf(member) == id, Result::InvalidPID);
@@ -126,7 +140,9 @@ std::optional<Parties::Invitation> Parties::TakeInvitation(Id from, Id to, Id ga
     const auto found = std::ranges::find_if(
         open, [&](const Invitation& each) { return each.to == to && each.gathering == gathering; });
     if (found == open.end())
+    {
         return {};
+    }
     const Invitation invitation = *found;
     open.erase(found);
     return invitation;
@@ -147,12 +163,16 @@ void Parties::Invite(Session& session, const String& name, Id gathering, const S
          mShared.Allows(mShared.limits.approaches, session, "notices to strangers")) &&
         mShared.sessions.NotifyUnlessFlooded(other->id, {session.id, kind + Invited, gathering, 0, text});
     if (!isDone)
+    {
         return;
+    }
 
     TakeInvitation(session.id, other->id, gathering);
     std::vector<Invitation>& open = mInvitations[session.id];
     if (open.size() == MaxOpenInvitations)
+    {
         open.erase(open.begin());
+    }
     open.push_back({other->id, gathering, kind});
 }
 
@@ -163,20 +183,24 @@ void Parties::Cancel(Session& session, const String& name, Id gathering, bool& i
         other ? TakeInvitation(session.id, other->id, gathering) : std::nullopt;
     isDone = invitation.has_value();
     if (isDone)
+    {
         mShared.sessions.Notify(other->id,
                                 {session.id, invitation->kind + InvitationCancelled, gathering, 0});
+    }
 }
 
-void Parties::Reply(Session& session, const String& name, Id gathering, std::uint32_t reply, const String&,
+void Parties::Reply(Session& session, const String& name, Id gathering, uint32_t reply, const String&,
                     bool& isDone)
 {
-    constexpr std::uint32_t accepted = 1;
+    constexpr uint32_t accepted = 1;
     const Session* sender = mShared.sessions.Find(name.GetText());
     const std::optional<Invitation> invitation =
         sender ? TakeInvitation(sender->id, session.id, gathering) : std::nullopt;
     isDone = invitation.has_value();
     if (!isDone)
+    {
         return;
+    }
     const bool joins =
         invitation->kind == AutomatchNotice && reply == accepted && FindPartyOf(session.id) != gathering;
     if (joins && !(mParties.contains(gathering) && mParties[gathering].size() < MaxPartySize))
@@ -188,7 +212,9 @@ void Parties::Reply(Session& session, const String& name, Id gathering, std::uin
     mShared.sessions.Notify(sender->id,
                             {session.id, invitation->kind + InvitationAnswered, gathering, reply});
     if (joins)
+    {
         Add(gathering, session.id);
+    }
 }
 
 }

@@ -37,10 +37,10 @@ private:
 
     void Create(Session&, const Quazal::GatheringHolder&, Id& id);
     void Destroy(Session&, Id id);
-    void RemoveMember(Session&, Id id, Id member, std::uint16_t flag, std::uint32_t);
+    void RemoveMember(Session&, Id id, Id member, uint16_t flag, uint32_t);
     void Invite(Session&, const String& name, Id gathering, const String& text, bool& isDone);
     void Cancel(Session&, const String& name, Id gathering, bool& isDone);
-    void Reply(Session&, const String& name, Id gathering, std::uint32_t reply, const String&, bool& isDone);
+    void Reply(Session&, const String& name, Id gathering, uint32_t reply, const String&, bool& isDone);
 
     Shared& mShared;
     Matches& mMatches;

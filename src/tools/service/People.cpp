@@ -11,9 +11,9 @@ using Quazal::FriendsClient, Quazal::MessageRecipient;
 namespace
 {
 constexpr int MaxRelations = 200;
-constexpr std::size_t MaxChannelMembers = 200; // a program that is refused tries another channel
-constexpr std::size_t MaxStatusSize = 64, MaxSubjectSize = 256, MaxLineSize = 1024,
-                      MaxBodySize = 16384; // of what programs tell each other
+constexpr size_t MaxChannelMembers = 200; // a program that is refused tries another channel
+constexpr size_t MaxStatusSize = 64, MaxSubjectSize = 256, MaxLineSize = 1024,
+                 MaxBodySize = 16384; // of what programs tell each other
 
 Quazal::TextMessage MakeMessage(const User& from, MessageRecipient to, const String& subject,
                                 const String& body)
@@ -32,7 +32,9 @@ People::People(Shared& shared, Ratings& ratings)
     : mShared(shared), mDatabase(shared.database), mRatings(ratings)
 {
     for (const String& name : shared.content.channels)
+    {
         mChannels[++shared.lastGathering].name = name;
+    }
 
     CallTable& calls = shared.calls;
     calls.Serve<Methods::RequestFriendship>(this, &People::RequestFriendship);
@@ -54,34 +56,42 @@ People::People(Shared& shared, Ratings& ratings)
 
 void People::OnLogOut(const User& user)
 {
-    constexpr std::uint32_t memberGone = ChatNotice + 1;
+    constexpr uint32_t memberGone = ChatNotice + 1;
     for (auto& [id, channel] : mChannels)
     {
         if (std::erase(channel.members, user.id) == 0)
+        {
             continue;
+        }
         for (const Id member : channel.members)
+        {
             mShared.sessions.Notify(member, {user.id, memberGone, id, user.id, user.name});
+        }
     }
     for (const auto& [other] : mDatabase.Query<Id>("SELECT other FROM relations WHERE owner = ? AND kind = ?",
                                                    user.id, FriendsClient::Friends))
+    {
         mShared.sessions.Send(other,
                               MakeMessage(user, {MessageRecipient::Principal, other}, u"R:FriendOff", u""));
+    }
 }
 
 // Friends ---------------------------------------------------------------------------------------------------
 
-std::uint8_t People::GetRelation(Id owner, Id other)
+uint8_t People::GetRelation(Id owner, Id other)
 {
     return mDatabase
-        .QueryOne<std::uint8_t>("SELECT kind FROM relations WHERE owner = ? AND other = ?", owner, other)
+        .QueryOne<uint8_t>("SELECT kind FROM relations WHERE owner = ? AND other = ?", owner, other)
         .value_or(0);
 }
 
-void People::SetRelation(Id owner, Id other, std::uint8_t kind)
+void People::SetRelation(Id owner, Id other, uint8_t kind)
 {
     mDatabase.Execute("DELETE FROM relations WHERE owner = ? AND other = ?", owner, other);
     if (kind == 0)
+    {
         return;
+    }
     Require(mDatabase.QueryOne<int>("SELECT count(*) FROM relations WHERE owner = ?", owner) < MaxRelations,
             Result::AccessDenied);
     mDatabase.Execute("INSERT INTO relations VALUES (?, ?, ?)", owner, other, kind);
@@ -98,9 +108,13 @@ void People::RequestFriendship(Session& session, const String& name)
 {
     const Id other = FindOther(session, name);
     if (GetRelation(other, session.id) == FriendsClient::RequestsSent)
+    {
         AcceptFriendship(session, other);
+    }
     else if (GetRelation(session.id, other) != FriendsClient::Friends)
+    {
         SetRelation(session.id, other, FriendsClient::RequestsSent);
+    }
 }
 
 void People::AcceptFriendship(Session& session, Id other)
@@ -127,10 +141,12 @@ void People::ClearRelationship(Session& session, Id other)
 {
     SetRelation(session.id, other, 0);
     if (!mShared.Ignores(other, session.id))
+    {
         SetRelation(other, session.id, 0);
+    }
 }
 
-void People::ListRelationships(Session& session, std::uint8_t kind, Ids& ids, Strings& names)
+void People::ListRelationships(Session& session, uint8_t kind, Ids& ids, Strings& names)
 {
     for (const auto& [id, name] :
          mDatabase.Query<Id, std::u16string>("SELECT id, name FROM relations JOIN profiles ON id = other "
@@ -182,7 +198,7 @@ void People::ListChannels(Session&, Ids& ids, Strings& names, Numbers& memberCou
     {
         ids.push_back(id);
         names.push_back(channel.name);
-        memberCounts.push_back(std::uint32_t(channel.members.size()));
+        memberCounts.push_back(uint32_t(channel.members.size()));
     }
 }
 
@@ -211,18 +227,20 @@ void People::ListMembers(Session&, Id id, std::vector<Quazal::ParticipantEntry>&
 }
 
 /// Programs tell all friends at once who comes and goes.
-bool People::MayWrite(const Session& session, std::uint32_t kind, Id to, const std::u16string& subject)
+bool People::MayWrite(const Session& session, uint32_t kind, Id to, const std::u16string& subject)
 {
     const bool isNotice = kind == MessageRecipient::Principal && !subject.empty();
     if (isNotice && mShared.AreFriends(session.id, to))
+    {
         return true;
+    }
     return isNotice && ToLower(subject).starts_with(u"r:") // programs don't look at the case either
                ? mShared.Allows(mShared.limits.approaches, session, "notices to strangers")
                : mShared.Allows(mShared.limits.lines, session, "lines of chat");
 }
 
-void People::Deliver(Session& session, std::uint32_t kind, Id to, const String& className,
-                     const String& subject, const String& body)
+void People::Deliver(Session& session, uint32_t kind, Id to, const String& className, const String& subject,
+                     const String& body)
 {
     Require(className == Quazal::TextMessage::ClassName && subject.GetText().size() <= MaxSubjectSize &&
                 body.GetText().size() <= MaxBodySize,
@@ -235,14 +253,18 @@ void People::Deliver(Session& session, std::uint32_t kind, Id to, const String& 
 
     const Quazal::TextMessage message = MakeMessage(session, {kind, to}, subject, body);
     if (kind == MessageRecipient::Principal)
+    {
         return Require(mShared.sessions.Send(to, message), Result::InvalidPID);
+    }
 
     // A program says goodbye to a channel only after it has left.
     Require(kind == MessageRecipient::Channel, Result::InvalidArgument);
     const Ids& members = GetChannel(to).members;
     Require(Contains(members, session.id) || subject == u"N:Lv", Result::AccessDenied);
     for (const Id member : members)
+    {
         mShared.sessions.Send(member, message);
+    }
 }
 
 }

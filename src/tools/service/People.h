@@ -22,8 +22,8 @@ private:
 
     Channel& GetChannel(Id id);
     /// 0 for none.
-    std::uint8_t GetRelation(Id owner, Id other);
-    void SetRelation(Id owner, Id other, std::uint8_t kind);
+    uint8_t GetRelation(Id owner, Id other);
+    void SetRelation(Id owner, Id other, uint8_t kind);
     Id FindOther(const Session& session, const String& name) const;
     void OnLogOut(const User& user);
 
@@ -32,7 +32,7 @@ private:
     void DeclineFriendship(Session&, Id other);
     void Ignore(Session&, const String& name);
     void ClearRelationship(Session&, Id other);
-    void ListRelationships(Session&, std::uint8_t kind, Ids& ids, Strings& names);
+    void ListRelationships(Session&, uint8_t kind, Ids& ids, Strings& names);
     void ListRequestsReceived(Session&, Id own, Strings& names, Ids& ids);
 
     void SetStatus(Session&, const String& text);
@@ -42,8 +42,8 @@ private:
     void JoinChannel(Session&, Id id, const String&);
     void LeaveChannel(Session&, Id id, const String&);
     void ListMembers(Session&, Id id, std::vector<Quazal::ParticipantEntry>& members);
-    bool MayWrite(const Session& session, std::uint32_t kind, Id to, const std::u16string& subject);
-    void Deliver(Session&, std::uint32_t kind, Id to, const String& className, const String& subject,
+    bool MayWrite(const Session& session, uint32_t kind, Id to, const std::u16string& subject);
+    void Deliver(Session&, uint32_t kind, Id to, const String& className, const String& subject,
                  const String& body);
 
     Shared& mShared;

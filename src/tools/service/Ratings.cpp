@@ -12,9 +12,9 @@ namespace Ostra
 namespace
 {
 constexpr int FirstRating = 1000, RatingStake = 32, RatingPerLevel = 50, HighestLevel = 20;
-constexpr std::size_t MaxPageRows = 200, MaxTeamsOfPlayer = 100;
+constexpr size_t MaxPageRows = 200, MaxTeamsOfPlayer = 100;
 
-Ratings::Kind GetKindOfBoard(std::uint32_t matchType)
+Ratings::Kind GetKindOfBoard(uint32_t matchType)
 {
     return MatchType::IsForArrangedTeams(matchType) ? Ratings::Team : Ratings::Player;
 }
@@ -29,7 +29,7 @@ Ratings::Ratings(Shared& shared) : mShared(shared), mDatabase(shared.database)
     shared.calls.Serve<Methods::GetLeaderboardForUsers>(this, &Ratings::GetRowsOf);
 }
 
-std::uint32_t Ratings::GetLevel(int rating)
+uint32_t Ratings::GetLevel(int rating)
 {
     return std::clamp(1 + (rating - FirstRating) / RatingPerLevel, 1, HighestLevel);
 }
@@ -88,7 +88,9 @@ std::vector<Quazal::HVN_MatchStats> Ratings::GetEntries(Kind kind, Id id, bool i
              "SELECT type, race FROM ratings WHERE kind = ? AND id = ? AND (race >= ?) = ?"
              " ORDER BY rating DESC, type LIMIT ?",
              kind, id, FirstSide, kind == Team, isFull ? -1 : 1))
+    {
         entries.push_back(GetEntry({kind, id, matchType, race}));
+    }
     return entries;
 }
 
@@ -97,16 +99,24 @@ std::vector<Quazal::HVN_MatchStats> Ratings::GetEntries(Kind kind, Id id, bool i
 Id Ratings::GetTeamId(Ids members)
 {
     if (members.size() < 2)
+    {
         return 0;
+    }
     std::ranges::sort(members);
     std::string key;
     for (const Id member : members)
+    {
         key += std::to_string(member) + ' ';
+    }
     if (const auto known = mDatabase.QueryOne<Id>("SELECT id FROM teams WHERE members = ?", key))
+    {
         return *known;
+    }
     const Id team = mDatabase.Insert("INSERT INTO teams (members) VALUES (?)", key);
     for (const Id member : members)
+    {
         mDatabase.Execute("INSERT INTO team_members VALUES (?, ?)", team, member);
+    }
     return team;
 }
 
@@ -115,7 +125,9 @@ Ids Ratings::FindTeamsOf(Id player)
     Ids teams;
     for (const auto& [team] :
          mDatabase.Query<Id>("SELECT team FROM team_members WHERE player = ? ORDER BY team DESC", player))
+    {
         teams.push_back(team);
+    }
     return teams;
 }
 
@@ -137,7 +149,9 @@ std::vector<Quazal::StatsUser> Ratings::GetUsers(Kind kind, Id id)
                             : Sql("SELECT id, name FROM team_members JOIN profiles ON id = player WHERE team "
                                   "= ? ORDER BY id"),
              id))
+    {
         Quazal::StatsUser::Fields(users.emplace_back()) = row;
+    }
     return users;
 }
 
@@ -160,7 +174,9 @@ void Ratings::GetPlayers(Session&, const std::vector<Quazal::HVN_StatsRequest>& 
     for (const Quazal::HVN_StatsRequest& request : requests)
     {
         if (mShared.GetProfileName(request.ID).empty())
+        {
             continue;
+        }
         Quazal::HVN_PlayerStats& player = players.emplace_back();
         player.PlayerID = request.ID;
         player.Detail = request.Detail != 0;
@@ -175,7 +191,9 @@ void Ratings::GetTeams(Session&, const std::vector<Quazal::HVN_StatsRequest>& re
     for (const Quazal::HVN_StatsRequest& request : requests)
     {
         if (Quazal::Stats team = GetTeam(request.ID, request.Detail != 0); !team.Users.empty())
+        {
             teams.push_back(team);
+        }
     }
 }
 
@@ -184,13 +202,17 @@ void Ratings::GetTeamsOf(Session&, Id player, std::vector<Quazal::Stats>& teams)
     for (const Id id : FindTeamsOf(player))
     {
         if (teams.size() == MaxTeamsOfPlayer)
+        {
             break;
+        }
         if (Quazal::Stats team = GetTeam(id, true); !team.MatchStats.empty())
+        {
             teams.push_back(team);
+        }
     }
 }
 
-Ids Ratings::Sort(std::uint32_t matchType, std::uint32_t race, const String& column)
+Ids Ratings::Sort(uint32_t matchType, uint32_t race, const String& column)
 {
     Ids ids;
     for (const auto& [id] : mDatabase.Query<Id>("SELECT id FROM ratings WHERE kind = ? AND type = ? AND race "
@@ -198,40 +220,42 @@ Ids Ratings::Sort(std::uint32_t matchType, std::uint32_t race, const String& col
                                                 " WHEN 'loses' THEN losses WHEN 'streak' THEN streak WHEN "
                                                 "'drops' THEN drops END DESC, rating DESC, id",
                                                 GetKindOfBoard(matchType), matchType, race, column.GetText()))
+    {
         ids.push_back(id);
+    }
     return ids;
 }
 
-Quazal::LeaderboardEntry Ratings::MakeRow(Id id, std::uint32_t matchType, std::uint32_t race,
-                                          std::size_t position)
+Quazal::LeaderboardEntry Ratings::MakeRow(Id id, uint32_t matchType, uint32_t race, size_t position)
 {
     Quazal::LeaderboardEntry row;
     row.EntryID = id;
     row.Users = GetUsers(GetKindOfBoard(matchType), id);
-    row.EntryValue = std::uint32_t(position);
+    row.EntryValue = uint32_t(position);
     row.MatchStats = GetEntry({GetKindOfBoard(matchType), id, matchType, race});
     return row;
 }
 
-void Ratings::GetPage(Session&, std::uint32_t first, std::uint32_t count, const String& filter1,
-                      const String& value1, const String& filter2, const String& value2, const String& column,
-                      bool, std::uint32_t& total, std::vector<Quazal::LeaderboardEntry>& rows)
+void Ratings::GetPage(Session&, uint32_t first, uint32_t count, const String& filter1, const String& value1,
+                      const String& filter2, const String& value2, const String& column, bool,
+                      uint32_t& total, std::vector<Quazal::LeaderboardEntry>& rows)
 {
     const auto getFilter = [&](const String& name) {
         Require(filter1 == name || filter2 == name, Result::InvalidArgument);
-        return std::uint32_t(std::strtoul(
-            Fault::ToNarrow((filter1 == name ? value1 : value2).GetText()).c_str(), nullptr, 10));
+        return uint32_t(std::strtoul(Fault::ToNarrow((filter1 == name ? value1 : value2).GetText()).c_str(),
+                                     nullptr, 10));
     };
-    const std::uint32_t race = getFilter(u"race"), matchType = getFilter(u"gametype");
+    const uint32_t race = getFilter(u"race"), matchType = getFilter(u"gametype");
     const Ids ids = Sort(matchType, race, column);
-    total = std::uint32_t(ids.size());
-    for (std::size_t i = first; i < ids.size() && rows.size() < std::min<std::size_t>(count, MaxPageRows);
-         ++i)
+    total = uint32_t(ids.size());
+    for (size_t i = first; i < ids.size() && rows.size() < std::min<size_t>(count, MaxPageRows); ++i)
+    {
         rows.push_back(MakeRow(ids[i], matchType, race, i));
+    }
 }
 
-void Ratings::GetRowsOf(Session&, const Ids& players, std::uint32_t race, std::uint32_t matchType,
-                        const String& column, std::vector<Quazal::LeaderboardEntry>& rows)
+void Ratings::GetRowsOf(Session&, const Ids& players, uint32_t race, uint32_t matchType, const String& column,
+                        std::vector<Quazal::LeaderboardEntry>& rows)
 {
     Require(players.size() <= MaxQueries, Result::InvalidArgument);
     std::set<Id> wanted;
@@ -241,10 +265,12 @@ void Ratings::GetRowsOf(Session&, const Ids& players, std::uint32_t race, std::u
         wanted.insert(own.begin(), own.end());
     }
     const Ids ids = Sort(matchType, race, column);
-    for (std::size_t i = 0; i < ids.size() && rows.size() < MaxPageRows; ++i)
+    for (size_t i = 0; i < ids.size() && rows.size() < MaxPageRows; ++i)
     {
         if (wanted.contains(ids[i]))
+        {
             rows.push_back(MakeRow(ids[i], matchType, race, i));
+        }
     }
 }
 

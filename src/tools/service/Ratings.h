@@ -20,7 +20,7 @@ public:
     {
         Kind kind;
         Id id;
-        std::uint32_t matchType, race;
+        uint32_t matchType, race;
     };
 
     struct Outcome
@@ -29,7 +29,7 @@ public:
         std::optional<int> opponentRating; // none: the rating stays
     };
 
-    static constexpr std::uint32_t FirstSide = 100;
+    static constexpr uint32_t FirstSide = 100;
 
     explicit Ratings(Shared& shared);
 
@@ -37,7 +37,7 @@ public:
     /// programs add up what they get.
     std::vector<Quazal::HVN_MatchStats> GetEntries(Kind kind, Id id, bool isFull);
     int GetRating(const Line& line);
-    static std::uint32_t GetLevel(int rating);
+    static uint32_t GetLevel(int rating);
     void Record(const Line& line, const Outcome& outcome);
 
     /// The same players always get the same id. 0 for a single one.
@@ -50,20 +50,19 @@ private:
     std::vector<Quazal::StatsUser> GetUsers(Kind kind, Id id);
     Quazal::Stats GetTeam(Id id, bool isFull);
     Ids FindTeamsOf(Id player);
-    Ids Sort(std::uint32_t matchType, std::uint32_t race, const String& column);
-    Quazal::LeaderboardEntry MakeRow(Id id, std::uint32_t matchType, std::uint32_t race,
-                                     std::size_t position);
+    Ids Sort(uint32_t matchType, uint32_t race, const String& column);
+    Quazal::LeaderboardEntry MakeRow(Id id, uint32_t matchType, uint32_t race, size_t position);
 
     void GetPlayers(Session&, const std::vector<Quazal::HVN_StatsRequest>& requests,
                     std::vector<Quazal::HVN_PlayerStats>& players);
     void GetTeams(Session&, const std::vector<Quazal::HVN_StatsRequest>& requests,
                   std::vector<Quazal::Stats>& teams);
     void GetTeamsOf(Session&, Id player, std::vector<Quazal::Stats>& teams);
-    void GetPage(Session&, std::uint32_t first, std::uint32_t count, const String& filter1,
-                 const String& value1, const String& filter2, const String& value2, const String& column,
-                 bool, std::uint32_t& total, std::vector<Quazal::LeaderboardEntry>& rows);
-    void GetRowsOf(Session&, const Ids& players, std::uint32_t race, std::uint32_t matchType,
-                   const String& column, std::vector<Quazal::LeaderboardEntry>& rows);
+    void GetPage(Session&, uint32_t first, uint32_t count, const String& filter1, const String& value1,
+                 const String& filter2, const String& value2, const String& column, bool, uint32_t& total,
+                 std::vector<Quazal::LeaderboardEntry>& rows);
+    void GetRowsOf(Session&, const Ids& players, uint32_t race, uint32_t matchType, const String& column,
+                   std::vector<Quazal::LeaderboardEntry>& rows);
 
     Shared& mShared;
     Database& mDatabase;

@@ -13,11 +13,11 @@ namespace Ostra
 
 namespace
 {
-constexpr std::int64_t ReportPatienceMs = 30'000;     // from the first report that names a winner
-constexpr std::int64_t LongestGameMs = 12 * 3600'000; // then it is counted with what there is
-constexpr std::size_t MaxOpenGamesOfPlayer = 16;
+constexpr int64_t ReportPatienceMs = 30'000;     // from the first report that names a winner
+constexpr int64_t LongestGameMs = 12 * 3600'000; // then it is counted with what there is
+constexpr size_t MaxOpenGamesOfPlayer = 16;
 constexpr Id NoSchema = ~0u, ArchiveSize = 1000;
-constexpr std::size_t MaxSchemaSize = 16 << 10, MaxReportSize = 64 << 10; // true ones have 1 KB together
+constexpr size_t MaxSchemaSize = 16 << 10, MaxReportSize = 64 << 10; // true ones have 1 KB together
 }
 
 Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive)
@@ -36,7 +36,9 @@ bool Results::Game::IsBetweenAccounts() const
     for (const Player& player : players)
     {
         if (HasTakenPart(player))
+        {
             accounts.insert(player.account);
+        }
     }
     return accounts.size() > 1;
 }
@@ -47,15 +49,17 @@ bool Results::IsAnybodyPlaying(Id match, const Game& game) const
                                [&](const Player& player) { return isInMatch(player.id, match); });
 }
 
-void Results::OnStart(Id match, std::uint32_t matchType, std::vector<Player> players)
+void Results::OnStart(Id match, uint32_t matchType, std::vector<Player> players)
 {
     // Starting matches without ever reporting them must not fill the memory.
-    std::size_t open = 0;
+    size_t open = 0;
     for (auto game = mGames.rbegin(); game != mGames.rend(); ++game)
     {
         if (game->second.players.front().id == players.front().id && ++open >= MaxOpenGamesOfPlayer &&
             !IsAnybodyPlaying(game->first, game->second))
+        {
             game->second.deadline = 0;
+        }
     }
     mGames.emplace(match, Game{matchType, std::move(players), Now() + LongestGameMs});
 }
@@ -64,14 +68,18 @@ void Results::OnBegun(Id match, Id player)
 {
     const auto game = mGames.find(match);
     if (game == mGames.end())
+    {
         return;
+    }
     for (Player& each : game->second.players)
+    {
         each.hasBegun |= each.id == player;
+    }
 }
 
 void Results::Report(Session& session, Id match, const std::vector<Quazal::GatheringStats>& lines)
 {
-    constexpr std::uint32_t droppedFlags = 3;
+    constexpr uint32_t droppedFlags = 3;
     constexpr float won = 5;
     enum
     {
@@ -92,17 +100,25 @@ void Results::Report(Session& session, Id match, const std::vector<Quazal::Gathe
         const std::vector<float>& values = line.Values;
         const auto isSmall = [&](int i) { return values[i] >= 0 && values[i] < Ratings::FirstSide; };
         if (line.Flags == droppedFlags && line.PID == session.id)
+        {
             game.dropped.insert(session.id);
+        }
         else if (hasPlayed(line.PID) && values.size() > RaceValue && isSmall(SideValue) && isSmall(RaceValue))
+        {
             report[line.PID] = {values[ResultValue] == won, Id(values[SideValue]), Id(values[RaceValue])};
+        }
     }
 
     // A player who quits or is beaten reports at once, while the others may play on for an hour.
     if (std::ranges::any_of(report, [](const auto& line) { return line.second.hasWon; }))
+    {
         game.earliestCount = std::min(game.earliestCount, Now() + ReportPatienceMs);
+    }
     onReported(session.id, match);
     if (game.reports.size() < game.players.size())
+    {
         return KeepReport(match, game, session.id);
+    }
     Count(match, game);
     mDatabase.Commit();
     mGames.erase(found);
@@ -110,13 +126,15 @@ void Results::Report(Session& session, Id match, const std::vector<Quazal::Gathe
 
 void Results::Update()
 {
-    const std::int64_t now = Now();
+    const int64_t now = Now();
     std::erase_if(mGames, [&](const auto& entry) {
         const auto& [match, game] = entry;
         const bool isSettled =
             now >= game.earliestCount && (game.HasMajorityReported() || !IsAnybodyPlaying(match, game));
         if (!isSettled && now < game.deadline)
+        {
             return false;
+        }
         Count(match, game);
         mDatabase.Commit();
         return true;
@@ -125,7 +143,7 @@ void Results::Update()
 
 void Results::KeepReport(Id match, const Game& game, Id reporter)
 {
-    for (std::size_t seat = 0; seat < game.players.size(); ++seat)
+    for (size_t seat = 0; seat < game.players.size(); ++seat)
     {
         const Player& player = game.players[seat];
         mDatabase.Execute("REPLACE INTO uncounted_players VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)", match, seat,
@@ -133,8 +151,10 @@ void Results::KeepReport(Id match, const Game& game, Id reporter)
                           game.reports.contains(player.id), game.dropped.contains(player.id));
     }
     for (const auto& [player, verdict] : game.reports.at(reporter))
+    {
         mDatabase.Execute("REPLACE INTO uncounted_verdicts VALUES (?, ?, ?, ?, ?, ?)", match, reporter,
                           player, verdict.hasWon, verdict.side, verdict.race);
+    }
 }
 
 /// No more reports can come: the numbers of matches begin anew with the process.
@@ -150,16 +170,24 @@ void Results::CountLeftovers()
         game.matchType = type;
         game.players.push_back({id, team, account, hasBegun});
         if (hasReported)
+        {
             game.reports.try_emplace(id);
+        }
         if (hasDropped)
+        {
             game.dropped.insert(id);
+        }
     }
     for (const auto& [match, reporter, player, hasWon, side, race] :
          mDatabase.Query<Id, Id, Id, bool, Id, Id>(
              "SELECT game, reporter, player, has_won, side, race FROM uncounted_verdicts"))
+    {
         games[match].reports[reporter][player] = {hasWon, side, race};
+    }
     for (const auto& [match, game] : games)
+    {
         Count(match, game);
+    }
     mDatabase.Commit();
 }
 
@@ -167,13 +195,17 @@ void Results::CountLeftovers()
 std::optional<Results::Verdict> Results::Decide(const Game& game, const Player& player)
 {
     if (!game.HasTakenPart(player) && !game.HasMajorityReported())
+    {
         return {};
-    std::map<Verdict, std::size_t> votes;
-    std::size_t voters = 0;
+    }
+    std::map<Verdict, size_t> votes;
+    size_t voters = 0;
     for (const auto& [reporter, report] : game.reports)
     {
         if (const auto line = report.find(player.id); line != report.end())
+        {
             ++votes[line->second], ++voters;
+        }
     }
     const auto majority =
         std::ranges::find_if(votes, [&](const auto& vote) { return 2 * vote.second > voters; });
@@ -185,7 +217,9 @@ void Results::Count(Id match, const Game& game)
     mDatabase.Execute("DELETE FROM uncounted_players WHERE game = ?", match);
     mDatabase.Execute("DELETE FROM uncounted_verdicts WHERE game = ?", match);
     if (game.IsBetweenAccounts())
+    {
         Rate(game);
+    }
 
     bool isAsked = false;
     for (const Player& player : game.players)
@@ -211,14 +245,18 @@ void Results::Rate(const Game& game)
         const std::optional<Verdict> verdict = Decide(game, player);
         const bool isTeam = MatchType::IsForArrangedTeams(game.matchType);
         if (!verdict || mShared.GetProfileName(player.id).empty() || (isTeam && player.team == 0))
+        {
             continue;
+        }
         const Ratings::Line line{isTeam ? Ratings::Team : Ratings::Player, isTeam ? player.team : player.id,
                                  game.matchType,
                                  isTeam ? Ratings::FirstSide + GetSideOfArmy(verdict->race) : verdict->race};
         rated.push_back({player, *verdict, line, mRatings.GetRating(line)});
     }
     if (rated.empty())
+    {
         return;
+    }
     mDatabase.Execute("UPDATE counters SET value = value + 1 WHERE name = 'matches'");
 
     const auto winner = std::ranges::find_if(rated, [](const Rated& each) { return each.verdict.hasWon; });
@@ -229,7 +267,9 @@ void Results::Rate(const Game& game)
         for (const Rated& other : rated)
         {
             if (other.verdict.hasWon != verdict.hasWon && other.player.account != player.account)
+            {
                 sum += other.rating, ++opponents;
+            }
         }
         const Ratings::Outcome outcome{verdict.hasWon, !verdict.hasWon, game.dropped.contains(player.id),
                                        opponents > 0 ? std::optional(sum / opponents) : std::nullopt};
@@ -237,9 +277,11 @@ void Results::Rate(const Game& game)
         {
             mRatings.Record(line, outcome);
             if (line.race < Ratings::FirstSide)
+            {
                 mRatings.Record(
                     {line.kind, line.id, line.matchType, Ratings::FirstSide + GetSideOfArmy(line.race)},
                     outcome);
+            }
         }
 
         // A program takes equal sides for a win.
@@ -249,20 +291,20 @@ void Results::Rate(const Game& game)
                                                   : verdict.side ^ 1;
         const std::string text = Fault::Format(
             "%u %u %u %u %lld", winningSide, verdict.side, Ratings::GetLevel(rating),
-            Ratings::GetLevel(mRatings.GetRating(line)), player.team != 0 ? std::int64_t(player.team) : -1);
+            Ratings::GetLevel(mRatings.GetRating(line)), player.team != 0 ? int64_t(player.team) : -1);
         mShared.sessions.Notify(player.id,
                                 {0, MatchNotice + 2, game.matchType, line.race, Fault::ToWide(text)});
     }
 }
 
-std::uint32_t Results::CountPlayed() const
+uint32_t Results::CountPlayed() const
 {
-    return *mDatabase.QueryOne<std::uint32_t>("SELECT value FROM counters WHERE name = 'matches'");
+    return *mDatabase.QueryOne<uint32_t>("SELECT value FROM counters WHERE name = 'matches'");
 }
 
-std::array<std::uint32_t, 6> Results::CountRunning() const
+std::array<uint32_t, 6> Results::CountRunning() const
 {
-    std::array<std::uint32_t, 6> counts{};
+    std::array<uint32_t, 6> counts{};
     for (const auto& [id, game] : mGames)
     {
         const auto isPlaying = [&](const Player& player) {
@@ -271,7 +313,9 @@ std::array<std::uint32_t, 6> Results::CountRunning() const
         const MatchType::Info* type = MatchType::Find(game.matchType);
         const bool isClassic = type && type->category == MatchCategory::Classic;
         if (std::ranges::any_of(game.players, isPlaying))
+        {
             ++counts[isClassic ? type->playersOnSide : counts.size() - 1];
+        }
     }
     return counts;
 }
@@ -285,7 +329,9 @@ void Results::Store(Id number, const char* extension, const Methods::Bytes& bloc
     if (!std::ofstream(file, std::ios::binary)
              .write(reinterpret_cast<const char*>(block.data()), std::ssize(block))
              .flush())
+    {
         throw std::runtime_error(file.string() + " can't be written");
+    }
 }
 
 /// The oldest goes, of the player who has most.
@@ -300,7 +346,7 @@ void Results::MakeRoomForReport()
     }
 }
 
-void Results::FindSchema(Session&, const String& name, std::uint32_t version, std::uint32_t crc, Id& schema)
+void Results::FindSchema(Session&, const String& name, uint32_t version, uint32_t crc, Id& schema)
 {
     schema = mDatabase
                  .QueryOne<Id>("SELECT id FROM report_schemas WHERE name = ? AND version = ? AND crc = ?",
@@ -308,13 +354,15 @@ void Results::FindSchema(Session&, const String& name, std::uint32_t version, st
                  .value_or(NoSchema);
 }
 
-void Results::PostSchema(Session& session, const String& name, std::uint32_t version, std::uint32_t crc,
+void Results::PostSchema(Session& session, const String& name, uint32_t version, uint32_t crc,
                          const Methods::Bytes& block, Id& schema)
 {
     Require(name.GetText().size() <= 256 && block.size() <= MaxSchemaSize, Result::InvalidArgument);
     FindSchema(session, name, version, crc, schema);
     if (schema != NoSchema)
+    {
         return;
+    }
     Require(mShared.Allows(mShared.limits.schemas, session, "layouts of reports"), Result::AccessDenied);
     schema = mDatabase.Insert("INSERT INTO report_schemas (name, version, crc) VALUES (?, ?, ?)",
                               name.GetText(), version, crc);

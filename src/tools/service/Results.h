@@ -28,14 +28,14 @@ public:
 
     Results(Shared& shared, Ratings& ratings, std::filesystem::path archive);
 
-    void OnStart(Id match, std::uint32_t matchType, std::vector<Player> players);
+    void OnStart(Id match, uint32_t matchType, std::vector<Player> players);
     void OnBegun(Id match, Id player);
     /// Once a second.
     void Update();
 
-    std::uint32_t CountPlayed() const;
+    uint32_t CountPlayed() const;
     /// Hosted matches, automatches of one, two, three and four a side, and the other kinds.
-    std::array<std::uint32_t, 6> CountRunning() const;
+    std::array<uint32_t, 6> CountRunning() const;
 
     /// Told when a player has reported: he is through with the match.
     std::function<void(Id player, Id match)> onReported;
@@ -46,16 +46,16 @@ private:
     struct Verdict
     {
         bool hasWon;
-        std::uint32_t side, race;
+        uint32_t side, race;
         auto operator<=>(const Verdict&) const = default;
     };
 
     struct Game
     {
-        std::uint32_t matchType;
+        uint32_t matchType;
         std::vector<Player> players;
-        std::int64_t deadline;
-        std::int64_t earliestCount = INT64_MAX; // before the deadline, unless players have to be waited for
+        int64_t deadline;
+        int64_t earliestCount = INT64_MAX; // before the deadline, unless players have to be waited for
         std::map<Id, std::map<Id, Verdict>> reports = {}; // by reporter, by player
         std::set<Id> dropped = {};
 
@@ -77,9 +77,9 @@ private:
     void Store(Id number, const char* extension, const Methods::Bytes& block) const;
 
     void Report(Session&, Id match, const std::vector<Quazal::GatheringStats>& lines);
-    void FindSchema(Session&, const String& name, std::uint32_t version, std::uint32_t crc, Id& schema);
-    void PostSchema(Session&, const String& name, std::uint32_t version, std::uint32_t crc,
-                    const Methods::Bytes& block, Id& schema);
+    void FindSchema(Session&, const String& name, uint32_t version, uint32_t crc, Id& schema);
+    void PostSchema(Session&, const String& name, uint32_t version, uint32_t crc, const Methods::Bytes& block,
+                    Id& schema);
     void PostRows(Session&, Id schema, const Methods::Bytes& block);
 
     Shared& mShared;

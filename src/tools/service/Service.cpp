@@ -68,14 +68,18 @@ const Quazal::OstraMatchGame MatchGamePrototype;
 const std::filesystem::path& MakeFolder(const std::filesystem::path& folder)
 {
     if (create_directories(folder))
+    {
         permissions(folder, std::filesystem::perms::owner_all);
+    }
     return folder;
 }
 
-std::uint16_t GetPortForPatches(std::uint16_t port)
+uint16_t GetPortForPatches(uint16_t port)
 {
     if (port == 65535)
+    {
         throw std::runtime_error("port 65535 leaves none for the patches, which take the next one");
+    }
     return port == 0 ? 0 : port + 1;
 }
 
@@ -85,8 +89,10 @@ Descriptor LockFolder(const std::filesystem::path& folder)
     const std::filesystem::path file = folder / "service.lock";
     Descriptor lock(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
     if (!lock || flock(lock.Get(), LOCK_EX | LOCK_NB) != 0)
+    {
         throw std::runtime_error(file.string() +
                                  (lock ? ": another service runs in this folder" : " can't be written"));
+    }
     return lock;
 }
 }
@@ -106,7 +112,7 @@ Service::Service(const Settings& settings)
 void Service::ServeContent()
 {
     using Text = const String&;
-    using Number = std::uint32_t;
+    using Number = uint32_t;
     mCalls.Serve<Methods::GetTermsAndConditions>(
         [this](Session&, Text, String& terms) { terms = mContent.terms; });
     mCalls.Serve<Methods::GetTips>([this](Session&, Text, Strings& tips) { tips = mContent.tips; });
@@ -115,11 +121,15 @@ void Service::ServeContent()
     mCalls.Serve<Methods::GetSecretQuestionList>([this](Session&, Text, Strings& questions, Ids& ids) {
         questions = mContent.questions;
         while (ids.size() < questions.size())
+        {
             ids.push_back(Id(ids.size() + 1));
+        }
     });
     mCalls.Serve<Methods::GetNewsItems>([this](Session&, Text, Number first, Number count, auto& items) {
-        for (std::size_t i = first; i < mContent.news.size() && items.size() < count; ++i)
+        for (size_t i = first; i < mContent.news.size() && items.size() < count; ++i)
+        {
             items.push_back(mContent.news[i]);
+        }
     });
     mCalls.Serve<Methods::GetCurrentVersion>([this](Session&, Text, Text, Number& major, Number& minor) {
         major = mContent.versionMajor;
@@ -130,7 +140,9 @@ void Service::ServeContent()
         location = u"";
         if (mContent.patchName.empty() ||
             std::tie(major, minor) >= std::tie(mContent.versionMajor, mContent.versionMinor))
+        {
             return;
+        }
         const std::string host =
             mContent.patchHost.empty() ? sock::ToText(session.serviceIp) : mContent.patchHost;
         location =
@@ -142,11 +154,11 @@ void Service::ServeContent()
 
 void Service::GetOnlineStats(Session&, Quazal::OstraOnlineStats& stats)
 {
-    stats.Value1 = std::uint32_t(mSessions.GetAll().size());
-    stats.Value2 = *mDatabase.QueryOne<std::uint32_t>("SELECT count(*) FROM accounts");
+    stats.Value1 = uint32_t(mSessions.GetAll().size());
+    stats.Value2 = *mDatabase.QueryOne<uint32_t>("SELECT count(*) FROM accounts");
     stats.Value3 = mMatches.CountListed();
     stats.Value4 = mResults.CountPlayed();
-    stats.Value5 = std::uint32_t(mStartSeconds);
+    stats.Value5 = uint32_t(mStartSeconds);
     std::tie(stats.Value6, stats.Value7, stats.Value8, stats.Value9, stats.Value10, stats.Value11) =
         std::tuple_cat(mResults.CountRunning());
 }
@@ -157,7 +169,9 @@ void Service::RefreshContent()
     try
     {
         if (mContent.Refresh())
+        {
             dbTimeStampedTracefAux("The texts have changed and were read again");
+        }
     }
     catch (const std::runtime_error& error)
     {
@@ -168,21 +182,24 @@ void Service::RefreshContent()
 /// The operator may remove accounts whose players are here.
 void Service::DropRemovedPlayers()
 {
-    const auto version = *mDatabase.QueryOne<std::int64_t>("PRAGMA data_version");
+    const auto version = *mDatabase.QueryOne<int64_t>("PRAGMA data_version");
     if (std::exchange(mDatabaseVersion, version) == version)
+    {
         return;
+    }
     for (const auto& [id, session] : mSessions.GetAll())
     {
         if (mShared.GetProfileName(id).empty())
+        {
             session->leavesBy = Now();
+        }
     }
 }
 
 void Service::Run(int milliseconds)
 {
-    constexpr std::int64_t updateIntervalMs = 1000;
-    mPoller.Wait(
-        mServer.HasCallsLeft() ? 0 : int(std::clamp<std::int64_t>(mNextUpdate - Now(), 0, milliseconds)));
+    constexpr int64_t updateIntervalMs = 1000;
+    mPoller.Wait(mServer.HasCallsLeft() ? 0 : int(std::clamp<int64_t>(mNextUpdate - Now(), 0, milliseconds)));
     mServer.ServeCallsLeft();
     if (Now() >= mNextUpdate)
     {

@@ -22,7 +22,7 @@ public:
     {
         std::filesystem::path folder; // made if it is missing
         std::string address = "127.0.0.1";
-        std::uint16_t port = OnlineKit::ServicePort; // patches are on the next one; 0: any two
+        uint16_t port = OnlineKit::ServicePort; // patches are on the next one; 0: any two
         int hashRounds = 600'000;
     };
 
@@ -32,9 +32,9 @@ public:
     /// Does what there is to do, after waiting at most that long for something.
     void Run(int milliseconds);
 
-    std::uint16_t GetPort() const { return mServer.GetPort(); }
-    std::uint16_t GetPatchPort() const { return mPatches.GetPort(); }
-    std::size_t CountConnections() const { return mServer.CountConnections(); }
+    uint16_t GetPort() const { return mServer.GetPort(); }
+    uint16_t GetPatchPort() const { return mPatches.GetPort(); }
+    size_t CountConnections() const { return mServer.CountConnections(); }
     /// A call waits for a slow hash, which takes real time whatever the clock says.
     bool IsHashing() const { return mSecrets.IsBusy(); }
     /// For tests: a handler that is served here takes the place of the service's own.
@@ -67,9 +67,9 @@ private:
 
     CallServer mServer;
     PatchServer mPatches;
-    const std::int64_t mStartSeconds;
-    std::int64_t mNextUpdate = 0;
-    std::int64_t mDatabaseVersion = 0;
+    const int64_t mStartSeconds;
+    int64_t mNextUpdate = 0;
+    int64_t mDatabaseVersion = 0;
 };
 
 }

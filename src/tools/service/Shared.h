@@ -61,7 +61,9 @@ struct Shared
     {
         const bool isAllowed = allowance.Take(session.account);
         if (!isAllowed)
+        {
             log.Write(session.ip, "%S: refused, too many %s", session.name, what);
+        }
         return isAllowed;
     }
 
@@ -75,7 +77,7 @@ struct Shared
 };
 
 /// The most entries that a caller may ask about at once.
-constexpr std::size_t MaxQueries = 1000;
+constexpr size_t MaxQueries = 1000;
 
 inline bool Contains(const Ids& ids, Id id)
 {

@@ -9,7 +9,9 @@ static Database OpenDatabase(const std::filesystem::path& folder)
 {
     const std::filesystem::path file = folder / "service.db";
     if (!exists(file))
+    {
         throw std::runtime_error(file.string() + " doesn't exist");
+    }
     return Database(file, "");
 }
 
@@ -17,7 +19,9 @@ static Id FindAccount(Database& database, const std::string& name)
 {
     const auto account = database.QueryOne<Id>("SELECT id FROM accounts WHERE name = ?", name);
     if (!account)
+    {
         throw std::runtime_error("there is no account '" + name + "'");
+    }
     return *account;
 }
 
@@ -31,7 +35,9 @@ void RemoveAccount(const std::filesystem::path& folder, const std::string& name)
     Database database = OpenDatabase(folder);
     const Id account = FindAccount(database, name);
     for (const auto& [profile] : database.Query<Id>("SELECT id FROM profiles WHERE account = ?", account))
+    {
         Ratings::Forget(database, profile);
+    }
     database.Execute("DELETE FROM accounts WHERE id = ?", account);
     database.Commit();
 }

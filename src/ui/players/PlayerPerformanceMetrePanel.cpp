@@ -2,15 +2,15 @@
 
 #include "net/features/MatchInfo.h"
 
-std::uint32_t PlayerPerformanceMetrePanel::GetFrameTimeLimit(int segments)
+uint32_t PlayerPerformanceMetrePanel::GetFrameTimeLimit(int segments)
 {
-    constexpr std::uint32_t limits[] = {100000, 100, 84, 72, 62};
+    constexpr uint32_t limits[] = {100000, 100, 84, 72, 62};
     return limits[std::clamp(segments, 1, 5) - 1];
 }
 
-int PlayerPerformanceMetrePanel::CountSegments(std::uint16_t frameTime, std::uint16_t ping)
+int PlayerPerformanceMetrePanel::CountSegments(uint16_t frameTime, uint16_t ping)
 {
-    constexpr std::uint16_t unplayablePing = 1000;
+    constexpr uint16_t unplayablePing = 1000;
     if (ping >= unplayablePing)
     {
         return 0;
@@ -23,20 +23,19 @@ int PlayerPerformanceMetrePanel::CountSegments(std::uint16_t frameTime, std::uin
     return segments;
 }
 
-void SetPerformanceMetreSegments(std::uint16_t frameTime, std::uint16_t ping,
-                                 PlayerPerformanceMetrePanel& metre)
+void SetPerformanceMetreSegments(uint16_t frameTime, uint16_t ping, PlayerPerformanceMetrePanel& metre)
 {
     metre.ShowSegments(PlayerPerformanceMetrePanel::CountSegments(frameTime, ping));
 }
 
-void ShowPing(UI::TextLabel& label, std::uint16_t ping, bool isEstimated)
+void ShowPing(UI::TextLabel& label, uint16_t ping, bool isEstimated)
 {
     constexpr UI::PackedColour yellow = 0xFFFFFF00, white = 0xFFFFFFFF;
     const bool isKnown = ping != 0 && ping != Net::SlotInfo::Unreachable;
     label.SetVisible(isKnown);
     if (isKnown)
     {
-        label.SetText(Localizer::Number(std::int64_t(ping)));
+        label.SetText(Localizer::Number(int64_t(ping)));
         label.SetTextColour(isEstimated ? yellow : white);
     }
 }

@@ -62,6 +62,6 @@ std::string GetTeamFlagTexture(int race, bool isSideOnly)
                                         : "textures/textures_fe/flags_team_vngd_axis";
     }
     DLLSetupInterface* setup = ModInterface::i() ? ModInterface::i()->SetupGet() : nullptr;
-    return setup ? setup->GetRaceFlagTexture(std::uint32_t(race)) : "";
+    return setup ? setup->GetRaceFlagTexture(uint32_t(race)) : "";
 }
 }

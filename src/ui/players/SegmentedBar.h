@@ -22,7 +22,7 @@ public:
     {
         for (int i = 0; i < N; ++i)
         {
-            mSegments[std::size_t(i)].SetVisible(i < count);
+            mSegments[size_t(i)].SetVisible(i < count);
         }
     }
 
@@ -38,7 +38,7 @@ protected:
     template<class F> void ForEachWidget(F visit)
     {
         visit(mGroup, ("grpProgressIcons" + mName).c_str());
-        for (std::size_t i = 0; i < N; ++i)
+        for (size_t i = 0; i < N; ++i)
         {
             visit(mSegments[i], ("Progress" + mName + std::to_string(i + 1)).c_str());
         }

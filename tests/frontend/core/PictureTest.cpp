@@ -13,7 +13,7 @@ TEST(Menus, AreSeen)
     run->RunFrame();
     run->RunFrame();
 
-    std::vector<std::uint32_t> pixels;
+    std::vector<uint32_t> pixels;
     int width = 0, height = 0;
     ASSERT_TRUE(sp::Device::Instance()->ReadBackBuffer(pixels, width, height));
     int letters = 0; // of the game's name, above the buttons on the left
@@ -21,10 +21,10 @@ TEST(Menus, AreSeen)
     {
         for (int x = 0; x < width / 3; ++x)
         {
-            const std::uint32_t pixel = pixels[std::size_t(y * width + x)];
+            const uint32_t pixel = pixels[size_t(y * width + x)];
             letters += (pixel >> 16 & 255) > 200 && (pixel >> 8 & 255) > 200;
         }
     }
     EXPECT_GT(letters, width * height / 1000);
-    EXPECT_GT(std::set<std::uint32_t>(pixels.begin(), pixels.end()).size(), 5000u); // the landscape behind
+    EXPECT_GT(std::set<uint32_t>(pixels.begin(), pixels.end()).size(), 5000u); // the landscape behind
 }

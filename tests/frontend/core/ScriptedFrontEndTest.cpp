@@ -45,7 +45,7 @@ TEST(ScriptedFrontEnd, SetsUpTheDemoMatchAndAsksForIt)
     EXPECT_EQ(app.gameInfo.gameType, GameInfo::Skirmish);
     EXPECT_EQ(app.gameInfo.scenario.baseName, "2p_demo");
     DLLSetupInterface& mod = *ModInterface::i()->SetupGet();
-    std::int32_t reason = 0;
+    int32_t reason = 0;
     EXPECT_TRUE(app.gameInfo.Validate(true, reason, false)) << reason;
     EXPECT_EQ(mod.GetOptionCount(), app.gameInfo.GetOptionCount());
     EXPECT_NE(app.gameInfo.GetPlayer(0).team, app.gameInfo.GetPlayer(1).team);

@@ -78,7 +78,7 @@ TEST_F(SharedParts, APopupMenuRunsTheChosenItemOrGoesByItself)
     for (const char* name : {"a", "b"})
     {
         menu.AddItem(LocString(u"Item"),
-                     [&, name](std::uint32_t value) { chosen += name + std::to_string(value); });
+                     [&, name](uint32_t value) { chosen += name + std::to_string(value); });
     }
     run.Click(0.999f, 0.999f);
     EXPECT_EQ(run.GetMenus().ShowPopupMenu(menu, 7), 2);
@@ -142,7 +142,7 @@ TEST_F(SharedParts, PresenceIsSentWhenItDiffersAndAtMostEveryTenSeconds)
                                                       {60, Presence::ReadingNews}};
     for (const auto& [seconds, status] : steps)
     {
-        run->clock.now += std::int64_t(seconds) * 1'000'000;
+        run->clock.now += int64_t(seconds) * 1'000'000;
         presence.Set(status);
         presence.SendIfDue();
     }
@@ -170,7 +170,7 @@ TEST_F(SharedParts, RanksComeFromTheirFileAndIncompleteOnesAreLeftOut)
 TEST_F(SharedParts, LongNamesAreCutBetweenCharacters)
 {
     const FEHelpers::Members team = {{UserId(1), u"Ann"}, {UserId(2), u"B\U0001F600b"}};
-    const std::pair<std::size_t, std::u16string> cases[] = {
+    const std::pair<size_t, std::u16string> cases[] = {
         {9, u"Ann, B\U0001F600b"}, {8, u"Ann, B\U0001F600…"}, {7, u"Ann, B…"}, {0, u"…"}};
     for (const auto& [length, expected] : cases)
     {

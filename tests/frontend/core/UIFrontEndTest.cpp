@@ -165,14 +165,15 @@ TEST(Menus, AResolutionThatNobodyConfirmsIsTakenBack)
     }
     EXPECT_TRUE(run.IsShown("prompt_generic"));
     for (int i = 0; i < 10 && run->RunFrame(0.2); ++i)
-    {}
+    {
+    }
     EXPECT_TRUE(run->app->IsRestartRequested());
     EXPECT_EQ(GameAppData::Get()->restartMode, 2);
     EXPECT_EQ(SystemConfig::GetSetting("width"), 1280u);
     EXPECT_EQ(SystemConfig::GetSetting("height"), 720u);
 
     LuaConfig saved;
-    std::int32_t width = 0;
+    int32_t width = 0;
     EXPECT_TRUE(LuaConfigSave::LoadLua(saved, "userdata:configuration.lua") &&
                 LCGetInt(saved, "width", width));
     EXPECT_EQ(width, 1280) << "what else was accepted must not wait for the end of the program";

@@ -10,7 +10,7 @@ using GameSelect = LobbyRun;
 using Game = Net::AdvertisementInfo;
 
 /// With one player.
-Game MakeGame(std::u16string name, std::uint16_t ping, bool isEstimated = false)
+Game MakeGame(std::u16string name, uint16_t ping, bool isEstimated = false)
 {
     Game game;
     game.name = std::move(name);
@@ -45,7 +45,7 @@ TEST_F(GameSelect, SaysThatThePasswordIsWrongAndJoinsWithTheRightOne)
 TEST_F(GameSelect, SaysThatTheGameIsFull)
 {
     HostThere();
-    for (const std::uint32_t seat : {1, 4, 5})
+    for (const uint32_t seat : {1, 4, 5})
     {
         lan->Lobby(1).SetSlot(seat, Net::SlotInfo::Type::Computer, 255, 255, 255, 0);
     }
@@ -90,7 +90,7 @@ TEST_F(GameSelect, KeepsItsFiltersInTheProfile)
     GameFilterSettings stored;
     stored.Load();
     EXPECT_TRUE(stored.isEnabled && stored.isMinimized && stored.hidesPassworded);
-    EXPECT_EQ(stored.sidesWithRoom, std::vector<std::uint32_t>{1});
+    EXPECT_EQ(stored.sidesWithRoom, std::vector<uint32_t>{1});
 
     LCSetULong(*ProfileTable("game_filter_info"), "HideWinConditionsNum", 4000000000);
     stored.Load();

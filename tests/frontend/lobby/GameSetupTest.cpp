@@ -41,7 +41,7 @@ struct SetupMessages : Net::MessageListener
     void OnMessageEvent(const Net::MessageEvent& event) override
     {
         ByteReader body(event.payload, 4);
-        std::uint32_t seconds = 0;
+        uint32_t seconds = 0;
         if (event.payload.at(0) == SetupMessage::SMT_StartGame_To_Everyone)
         {
             EXPECT_TRUE(start.emplace().Read(body));
@@ -80,7 +80,7 @@ TEST_F(GameSetup, SetsUpASkirmishAndStartsItWithoutASession)
     EXPECT_EQ(info.SyncLevel, 2);
     EXPECT_EQ(info.scenario.baseName, "4p_demo");
     EXPECT_EQ(info.FindOption(MatchSettings::Resources)->value, 1u);
-    EXPECT_EQ(info.winConditions, std::vector<std::uint32_t>{2});
+    EXPECT_EQ(info.winConditions, std::vector<uint32_t>{2});
     EXPECT_EQ(info.players.at(0).type, GameInfo::LocalHuman);
     EXPECT_EQ(info.players.at(0).raceIndex, 2u);
     EXPECT_TRUE(info.players.at(1).IsEmpty());
@@ -168,12 +168,12 @@ TEST_F(GameSetup, CountsDownAndSpreadsTheComputersOverTheMachines)
     EXPECT_EQ(heard.counts, (std::vector{10, 9, 8, 7, 6, 5, 4, 3, 2, 1}));
     ASSERT_TRUE(heard.start);
     ASSERT_EQ(heard.start->stations.size(), 2u);
-    EXPECT_EQ(heard.start->stations[0].computers, std::vector<std::uint32_t>{1});
-    EXPECT_EQ(heard.start->stations[1].computers, std::vector<std::uint32_t>{3});
+    EXPECT_EQ(heard.start->stations[0].computers, std::vector<uint32_t>{1});
+    EXPECT_EQ(heard.start->stations[1].computers, std::vector<uint32_t>{3});
 
     const GameInfo& info = GetInfo();
     EXPECT_EQ(info.gameType, GameInfo::Multiplayer);
-    EXPECT_EQ(std::uint32_t(info.randomSeed), heard.start->time);
+    EXPECT_EQ(uint32_t(info.randomSeed), heard.start->time);
     EXPECT_EQ(info.players.at(1).type, GameInfo::LocalComputer);
     EXPECT_EQ(info.players.at(3).type, GameInfo::RemoteComputer);
     EXPECT_EQ(info.players.at(3).stationId, info.players.at(2).stationId);
@@ -233,9 +233,9 @@ TEST_F(GameSetup, LookingAtOtherKindsAndSizesOfMapsThrowsNobodyOut)
     LetJoin(1);
     LetJoin(2);
     UI::CustomComboBox kinds(Setup, "GameTypeList");
-    for (const std::int32_t kind : {MatchCategory::Assault, MatchCategory::Classic, MatchCategory::Skirmish})
+    for (const int32_t kind : {MatchCategory::Assault, MatchCategory::Classic, MatchCategory::Skirmish})
     {
-        kinds->SelectItem(kinds->FindItemData(std::uint32_t(kind)));
+        kinds->SelectItem(kinds->FindItemData(uint32_t(kind)));
         Run(2);
         EXPECT_EQ(MatchSettings(lan->Match(0).settings).category, kind);
         EXPECT_EQ(lan->Match(0).stations.size(), 3u) << kind;
@@ -298,7 +298,7 @@ TEST_F(GameSetup, AsksBeforeASeatIsGivenAwayAndOnlyOnceAtATime)
     const std::vector<Net::SlotInfo> slots = lan->Match(0).slots;
     const auto seat = std::ranges::find(slots, host, &Net::SlotInfo::user);
     const UserId guest = lan->User(2);
-    lan->Lobby(2).RequestSlot(guest, std::uint32_t(seat - slots.begin()), {});
+    lan->Lobby(2).RequestSlot(guest, uint32_t(seat - slots.begin()), {});
     Run(1);
     EXPECT_TRUE(IsShown(Box));
     lan->Lobby(2).Disconnect();

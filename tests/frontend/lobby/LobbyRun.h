@@ -137,13 +137,13 @@ protected:
     }
 
     /// Through the dialog.
-    void HostHere(std::int32_t category, const char* network = "LAN_RadioButton")
+    void HostHere(int32_t category, const char* network = "LAN_RadioButton")
     {
         constexpr const char* dialog = "OnlineGameCreate";
         Click(Browser, "HostButton");
         UI::EditText(dialog, "NameField").SetText(u"Ours");
         UI::CustomComboBox types(dialog, "GameTypeList");
-        types->SelectItem(types->FindItemData(std::uint32_t(category)));
+        types->SelectItem(types->FindItemData(uint32_t(category)));
         Click(dialog, network);
         Click(dialog, "CreateButton");
         ASSERT_TRUE(IsShown(Setup));
@@ -167,10 +167,10 @@ protected:
             ? lan->Games(1).Host(service, u"Theirs", 0, u"4p_demo", 8, settings)
             : lan->Games(1).HostWithPassword(service, u"Theirs", 0, u"4p_demo", 8, settings, password);
         Run(1);
-        for (std::uint8_t seat = 0; seat < 8; ++seat)
+        for (uint8_t seat = 0; seat < 8; ++seat)
         {
             using Type = Net::SlotInfo::Type;
-            const std::uint8_t team = seat / 4;
+            const uint8_t team = seat / 4;
             lan->Lobby(1).SetSlot(seat, seat % 4 < 2 ? Type::Human : Type::Closed, team, team, team, 0);
         }
         Run(7);

@@ -68,13 +68,13 @@ TEST_F(Panels, ChatLinesFollowTheirNameAndKeepToTheEnd)
 
 TEST(ChatPlayerList, PutsTheLocalUserFirstInEveryOrder)
 {
-    const auto make = [](const char16_t* name, int army, std::uint32_t level) {
+    const auto make = [](const char16_t* name, int army, uint32_t level) {
         Net::UserInfo player;
         player.name = name;
         player.isLocal = player.name == u"m";
         if (army >= 0)
         {
-            player.stats.entries.push_back({.army = std::uint8_t(army), .level = level});
+            player.stats.entries.push_back({.army = uint8_t(army), .level = level});
         }
         return player;
     };

@@ -130,7 +130,7 @@ TEST_F(SinglePlay, ASavedMissionGoesOnFromTheMainMenuAndFromTheHistory)
     StartFirstMission();
     EXPECT_EQ(GetInfo().campaignDifficulty, 2);
     ASSERT_TRUE(CampaignState::Get()->SaveMatch(u"Evening", ScenarioDesc::PlayerSave));
-    const std::uint32_t frame = GetMatch().GetCurrentFrame();
+    const uint32_t frame = GetMatch().GetCurrentFrame();
     ASSERT_GT(frame, 0u);
 
     LeaveMatch(Campaign);
@@ -280,7 +280,7 @@ TEST_F(SinglePlay, MutatedProfilesKeepNoScreenShut)
         run.Click(Tabs, tab);
         run.Click(Tabs, "btnLogout");
     }
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream stream(bytes);
     ASSERT_TRUE(LuaConfigSave::SaveLua(stream, profile));
     const std::string good(bytes.begin(), bytes.end());

@@ -20,17 +20,17 @@ protected:
         run.Click(Screen, page);
     }
 
-    static std::uint64_t GetValue(const char* list)
+    static uint64_t GetValue(const char* list)
     {
         UI::TextComboBox combo(Screen, list);
         return combo->GetItemData(combo->GetSelectedIndex());
     }
 
     /// What the next start finds when this program is killed.
-    static std::uint32_t GetSaved(const char* setting)
+    static uint32_t GetSaved(const char* setting)
     {
         LuaConfig file;
-        std::uint32_t value = SystemConfig::NoValue;
+        uint32_t value = SystemConfig::NoValue;
         if (LuaConfigSave::LoadLua(file, "userdata:configuration.lua"))
         {
             LCGetULong(file, setting, value);
@@ -58,7 +58,7 @@ class OptionsChange : public OptionsMenuTest, public testing::WithParamInterface
 TEST_P(OptionsChange, IsStoredAndRestartsWhatItMust)
 {
     const auto& [page, list, setting, restartMode] = GetParam();
-    const std::uint32_t before = SystemConfig::GetSetting(setting);
+    const uint32_t before = SystemConfig::GetSetting(setting);
     Open(page);
     Change(list);
     run.Click(Screen, "bttn_back");
@@ -105,12 +105,12 @@ TEST_F(OptionsMenuTest, VolumeAndBrightnessActAtOnceAndCancelTakesThemBack)
     const struct
     {
         const char *page, *slider, *setting;
-        std::uint32_t middle;
+        uint32_t middle;
     } cases[] = {{"bttn_audio", "music_volume", "MusicVolume", 127},
                  {"bttn_video", "brightness", "ScreenGamma", 6}};
     for (const auto& [page, slider, setting, middle] : cases)
     {
-        const std::uint32_t before = SystemConfig::GetSetting(setting);
+        const uint32_t before = SystemConfig::GetSetting(setting);
         Open(page);
         const UI::Rect2f
             bar = UI::GenericWidget(Screen, Fault::Format("slider_bar_%s", slider).c_str()).GetRect(),
@@ -145,7 +145,7 @@ TEST_F(OptionsMenuTest, QualitiesSetTheirDetailsAndFollowThem)
 
     run.Click(Screen, "bttn_video");
     run.Click(Screen, "rdo_graphics_auto");
-    const std::uint64_t automatic = GetValue("drop_physics");
+    const uint64_t automatic = GetValue("drop_physics");
     Change("drop_physics");
     EXPECT_TRUE(UI::RadioButton(Screen, "rdo_graphics_custom").GetChecked());
     run.Click(Screen, "rdo_graphics_auto");
@@ -163,7 +163,7 @@ TEST_F(OptionsMenuTest, QualitiesSetTheirDetailsAndFollowThem)
 TEST(Options, WarnBeforeTheMemoryIsUsedUp)
 {
     using enum OptionsMenu::MemoryClass;
-    const std::tuple<std::uint64_t, std::uint64_t, std::uint64_t, OptionsMenu::MemoryClass> cases[] = {
+    const std::tuple<uint64_t, uint64_t, uint64_t, OptionsMenu::MemoryClass> cases[] = {
         {2304, 2048, 8192, Fits}, // some of it can be swapped out
         {2305, 2048, 8192, Tight},
         {5120, 2048, 8192, Tight},

@@ -18,10 +18,10 @@ constexpr const char *Widget = "OnlineWidget", *Login = "OstraOnlineLogin";
 
 struct NotedInvitations final : Net::InvitationInterface
 {
-    void ExtendInvitation(Kind, std::uint64_t, UserId, const std::u16string&, std::uint32_t) override {}
+    void ExtendInvitation(Kind, uint64_t, UserId, const std::u16string&, uint32_t) override {}
     void CancelInvitation(Kind, UserId) override {}
     void CancelInvitationsOfKind(Kind) override {}
-    void ReplyToInvitation(Kind, UserId sender, std::uint32_t reply) override
+    void ReplyToInvitation(Kind, UserId sender, uint32_t reply) override
     {
         replies.emplace_back(sender, reply);
     }
@@ -41,7 +41,7 @@ struct NotedInvitations final : Net::InvitationInterface
     }
 
     std::vector<Invitation> received;
-    std::vector<std::pair<UserId, std::uint32_t>> replies;
+    std::vector<std::pair<UserId, uint32_t>> replies;
 };
 
 struct WithInvitations final : Net::StandardFeatures

@@ -36,12 +36,12 @@ protected:
         }
     }
 
-    DynamicPopupMenu GetMenu(const std::u16string& name, std::uint32_t groups = FEHelpers::AllPlayerItems)
+    DynamicPopupMenu GetMenu(const std::u16string& name, uint32_t groups = FEHelpers::AllPlayerItems)
     {
         return FEHelpers::BuildPlayerPopupMenu(run.GetMenus().GetPlayerActionContext(), name, groups);
     }
 
-    Ids GetItems(const std::u16string& name, std::uint32_t groups = FEHelpers::AllPlayerItems)
+    Ids GetItems(const std::u16string& name, uint32_t groups = FEHelpers::AllPlayerItems)
     {
         Ids ids;
         for (const DynamicPopupMenuItem& item : GetMenu(name, groups).items)

@@ -15,7 +15,9 @@ TimeVaryingFloat MakeCurve(const Keys& keys, int mode = FXCurveLinear)
     TimeVaryingFloat curve;
     curve.Allocate(int(keys.size()), uint8_t(mode));
     for (size_t i = 0; i < keys.size(); ++i)
+    {
         std::tie(curve.times[i], curve.values[i]) = keys[i];
+    }
     return curve;
 }
 }
@@ -43,7 +45,9 @@ TEST(Curve, GivesItsValueAtAnyTime)
         {{{0, 1}, {0, 2}, {1, 3}}, 0, 0, 2},                        // no span to divide by
     };
     for (const auto& [keys, mode, t, value] : cases)
+    {
         EXPECT_NEAR(MakeCurve(keys, mode).Evaluate(t), value, 1e-5f) << keys.size() << " keys at " << t;
+    }
 
     TimeVaryingColour colour;
     colour.SetRange(0x00FF0010, 0xFFFF0000);
@@ -65,7 +69,9 @@ TEST(Curve, IsBuiltFromKeysThatMoveOn)
         curve.SetList(0, {list.times, given.size()}, {list.values, given.size()});
         Keys keys;
         for (int i = 0; i < curve.count; ++i)
+        {
             keys.emplace_back(curve.times[i], curve.values[i]);
+        }
         EXPECT_EQ(keys, kept);
     }
 }
@@ -132,5 +138,7 @@ TEST(Sampling, ShapesLieAroundTheEmitter)
     EXPECT_LT(Math::Length(point(Ellipsoid, {1, 0, 0})), 2);
     EXPECT_EQ(FXRandom().GetIndex() - drawn, 3u + 3 + 4);
     for (const float y : {1.0f, -1.0f})
+    {
         EXPECT_NEAR(Math::Length(point(CirclePerimeter, {0, y, 0})), 2, 1e-4f);
+    }
 }

@@ -7,7 +7,7 @@ namespace
 std::string Text(const BitArray& bits)
 {
     std::string text;
-    for (std::uint32_t i = 0; i < bits.GetSize(); ++i)
+    for (uint32_t i = 0; i < bits.GetSize(); ++i)
     {
         text += bits.Get(i) ? '1' : '0';
     }
@@ -19,7 +19,7 @@ TEST(BitArray, SetsRangesAcrossWords)
 {
     struct Case
     {
-        std::uint32_t first, last;
+        uint32_t first, last;
     };
     for (const Case c : {Case{5, 70}, Case{32, 64}, Case{3, 9}, Case{0, 96}, Case{40, 40}, Case{95, 96}})
     {
@@ -90,17 +90,17 @@ TEST(BitArray, ComparesOnlyEqualSizes)
 
 TEST(BitArray, UnitesAndIntersectsWithArraysOfOtherSizes)
 {
-    for (const std::uint32_t size : {10u, 32u, 40u, 64u, 100u})
+    for (const uint32_t size : {10u, 32u, 40u, 64u, 100u})
     {
-        for (const std::uint32_t otherSize : {5u, 32u, 64u, 90u})
+        for (const uint32_t otherSize : {5u, 32u, 64u, 90u})
         {
             BitArray other(otherSize), both(size), either(size);
             std::string expectedBoth, expectedEither;
-            for (std::uint32_t i = 0; i < otherSize; ++i)
+            for (uint32_t i = 0; i < otherSize; ++i)
             {
                 other.Set(i, i % 3 == 0);
             }
-            for (std::uint32_t i = 0; i < size; ++i)
+            for (uint32_t i = 0; i < size; ++i)
             {
                 both.Set(i, i % 2 == 0);
                 either.Set(i, i % 2 == 0);

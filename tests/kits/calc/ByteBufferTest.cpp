@@ -8,9 +8,8 @@ TEST(ByteBuffer, WritesLittleEndianWithoutPadding)
 {
     ByteBuffer buffer;
     EXPECT_GE(buffer.GetBytes().capacity(), 32767u);
-    EXPECT_TRUE(buffer.WriteBool(true) && buffer.WriteU16(0x1234) &&
-                buffer.WriteU64(std::uint64_t(1) << 32) && buffer.WriteString("hi") &&
-                buffer.WriteString(""));
+    EXPECT_TRUE(buffer.WriteBool(true) && buffer.WriteU16(0x1234) && buffer.WriteU64(uint64_t(1) << 32) &&
+                buffer.WriteString("hi") && buffer.WriteString(""));
     EXPECT_EQ(buffer.GetBytes(),
               (ByteVector{1, 0x34, 0x12, 0, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0, 'h', 'i', 0, 0, 0, 0}));
 }
@@ -19,7 +18,7 @@ TEST(ByteBuffer, ReadsBackWhatWasWritten)
 {
     ByteBuffer buffer;
     const std::vector<std::string> names = {"", "a", "bcd"};
-    const std::vector<std::uint32_t> numbers = {7, 0xFFFFFFFF};
+    const std::vector<uint32_t> numbers = {7, 0xFFFFFFFF};
     const std::vector<Math::Vector3f> places = {{1, 2, 3}, {-4, 5.5f, 6}};
     buffer.WriteFloat(-0.5f);
     buffer.WriteStringList(names);
@@ -32,11 +31,11 @@ TEST(ByteBuffer, ReadsBackWhatWasWritten)
     ByteReader reader(buffer);
     float number = 0;
     std::vector<std::string> readNames;
-    std::vector<std::uint32_t> readNumbers;
+    std::vector<uint32_t> readNumbers;
     std::vector<Math::Vector3f> readPlaces;
     ByteVector bytes;
     bool flag = false;
-    std::uint32_t kind = 0;
+    uint32_t kind = 0;
     ASSERT_TRUE(reader.ReadFloat(number) && reader.ReadStringList(readNames) &&
                 reader.ReadU32List(readNumbers) && reader.ReadBytes(bytes) && reader.ReadBool(flag) &&
                 reader.ReadByte(kind) && Vec3fList::Read(reader, readPlaces));
@@ -65,7 +64,7 @@ TEST(ByteBuffer, RefusesWhatIsTooLong)
 /// Each payload promises more than it holds; nothing may be taken from it.
 TEST(ByteReader, LeavesEverythingAsItWasWhenBytesAreMissing)
 {
-    const auto payload = [](std::uint32_t count, std::size_t more) {
+    const auto payload = [](uint32_t count, size_t more) {
         ByteVector bytes;
         ByteWriter(bytes).WriteU32(count);
         bytes.resize(bytes.size() + more, 1);
@@ -73,10 +72,10 @@ TEST(ByteReader, LeavesEverythingAsItWasWhenBytesAreMissing)
     };
     std::string text = "old";
     std::vector<std::string> texts = {"old"};
-    std::vector<std::uint32_t> numbers = {5};
+    std::vector<uint32_t> numbers = {5};
     std::vector<Math::Vector3f> places(1);
     ByteVector bytes = {5};
-    std::uint64_t wide = 5;
+    uint64_t wide = 5;
 
     for (const ByteVector& hostile :
          {payload(10, 9), payload(0xFFFFFFFF, 50), payload(70000, 3), ByteVector{1, 0, 0}})
@@ -98,7 +97,7 @@ TEST(ByteReader, LeavesEverythingAsItWasWhenBytesAreMissing)
 
     EXPECT_EQ(text, "old");
     EXPECT_EQ(texts, (std::vector<std::string>{"old"}));
-    EXPECT_EQ(numbers, (std::vector<std::uint32_t>{5}));
+    EXPECT_EQ(numbers, (std::vector<uint32_t>{5}));
     EXPECT_EQ(places.size(), 1u);
     EXPECT_EQ(bytes, ByteVector{5});
     EXPECT_EQ(wide, 5u);

@@ -198,7 +198,7 @@ TEST(Coverage, EqualsTheAreaOfTheProjectedBox)
                 }
                 chain.push_back(p);
             }
-            for (std::size_t k = 1; k < chain.size(); ++k)
+            for (size_t k = 1; k < chain.size(); ++k)
             {
                 area += side * (chain[k].x - chain[k - 1].x) * (chain[k].y + chain[k - 1].y) / 2;
             }

@@ -67,7 +67,7 @@ TEST(Exact, GivesTheseBits)
     struct Case
     {
         double value;
-        std::uint64_t bits;
+        uint64_t bits;
     };
     const Case cases[] = {
         {Calc::Sin(1), 0x3feaed548f090ceeu},        {Calc::Sin(-31415.9), 0x3f9b2b68fb05f39fu},
@@ -81,7 +81,7 @@ TEST(Exact, GivesTheseBits)
     };
     for (const Case& c : cases)
     {
-        EXPECT_EQ(std::bit_cast<std::uint64_t>(c.value), c.bits) << "case " << &c - cases;
+        EXPECT_EQ(std::bit_cast<uint64_t>(c.value), c.bits) << "case " << &c - cases;
     }
     EXPECT_TRUE(MathBox::Initialize(true, 0));
     MathBox::Shutdown();
@@ -99,7 +99,7 @@ TEST(Exact, EdgesAreAsInC)
     const double tiny = std::numeric_limits<double>::denorm_min();
 #define EDGE(function, name, ...)                                                                            \
     {                                                                                                        \
-#name "(" #__VA_ARGS__ ")", Calc::function(__VA_ARGS__), std::name(__VA_ARGS__)                      \
+        #name "(" #__VA_ARGS__ ")", Calc::function(__VA_ARGS__), std::name(__VA_ARGS__)                      \
     }
     const Case cases[] = {
         EDGE(Sin, sin, 0.0),

@@ -68,7 +68,7 @@ TEST(Clip, ReportsOnlyLinesThatAreCut)
 TEST(Clip, RaysAndSegmentsMeetRectangles)
 {
     Vector2f points[2];
-    std::uint32_t count = 9;
+    uint32_t count = 9;
     EXPECT_TRUE(IntersectRayRect(Rect2f(-1, 1, -1, 1), {{0, 0}, {0.5f, 0}}, count, points));
     EXPECT_EQ(count, 1u);
     EXPECT_EQ(points[0], (Vector2f{1, 0}));

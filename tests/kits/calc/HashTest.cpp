@@ -26,9 +26,9 @@ TEST(Hash, Crc32EqualsZlibForEveryLengthAndStart)
 {
     std::vector<unsigned char> bytes(300);
     std::iota(bytes.begin(), bytes.end(), static_cast<unsigned char>(7));
-    for (std::size_t start = 0; start < 5; ++start)
+    for (size_t start = 0; start < 5; ++start)
     {
-        for (std::size_t length = 0; length + start <= bytes.size(); ++length)
+        for (size_t length = 0; length + start <= bytes.size(); ++length)
         {
             ASSERT_EQ(Crc32Update(0x1234, &bytes[start], length),
                       crc32(0x1234, &bytes[start], static_cast<uInt>(length)))

@@ -11,10 +11,9 @@ namespace
 constexpr HeightFieldLayout Field{9, 9, 2}; // ground from -8 to 8
 
 /// The root patch over a height function of the ground.
-template<class F>
-Patch MakePatch(int centreX, int centreZ, int level, int half, std::uint8_t split, F heightAt)
+template<class F> Patch MakePatch(int centreX, int centreZ, int level, int half, uint8_t split, F heightAt)
 {
-    Patch patch{centreX, centreZ, static_cast<std::uint8_t>(level), split, {}, {}, {}};
+    Patch patch{centreX, centreZ, static_cast<uint8_t>(level), split, {}, {}, {}};
     const Math::Vector2f centre = Field.GridToWorld(static_cast<float>(centreX), static_cast<float>(centreZ));
     const float reach = 2.0f * static_cast<float>(half);
     for (int dx = -1; dx <= 1; ++dx)
@@ -37,7 +36,7 @@ float Slope(float x, float z)
 
 TEST(PatchTree, FollowsASlopeEverywhere)
 {
-    for (const std::uint8_t split : {0, 5, 15})
+    for (const uint8_t split : {0, 5, 15})
     {
         const Patch patch = MakePatch(4, 4, 0, 4, split, Slope);
         for (float x = -8; x <= 8; x += 1.6f)

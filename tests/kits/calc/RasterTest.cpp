@@ -20,17 +20,17 @@ TEST(BSpline, WeighsControlPoints)
                           Case{1.7f, 1, {0, 0, 0, 1}}, Case{0.5f, 0.5f, {0.125f, 0.375f, 0.375f, 0.125f}}})
     {
         float t = c.t;
-        std::uint32_t first = 9, last = 9;
+        uint32_t first = 9, last = 9;
         ASSERT_TRUE(spline.EvaluateBasis(t, 0, first, last));
         EXPECT_EQ(t, c.taken);
-        for (std::uint32_t i = 0; i < 4; ++i)
+        for (uint32_t i = 0; i < 4; ++i)
         {
             EXPECT_FLOAT_EQ(spline.GetValue(i), c.weights[i]) << c.t;
         }
     }
 
     float t = 0.5f;
-    std::uint32_t first = 0, last = 0;
+    uint32_t first = 0, last = 0;
     spline.SetUniformKnots(6);
     EXPECT_EQ(spline.FindSpan(t), 4u);
     EXPECT_FLOAT_EQ(spline.GetKnot(4), 1 / 3.0f);
@@ -49,12 +49,12 @@ TEST(BSpline, DerivativesAreTheSlopesOfTheWeights)
     for (float t = 0.03f; t < 0.98f; t += 0.05f)
     {
         float before = t - step, after = t + step;
-        std::uint32_t first = 0, last = 0;
+        uint32_t first = 0, last = 0;
         behind.EvaluateBasis(before, 2, first, last);
         ahead.EvaluateBasis(after, 2, first, last);
         spline.EvaluateBasis(t, 3, first, last);
         float sum = 0;
-        for (std::uint32_t i = 0; i < 7; ++i)
+        for (uint32_t i = 0; i < 7; ++i)
         {
             sum += spline.GetValue(i);
             for (int order = 1; order <= 3; ++order)
@@ -80,7 +80,7 @@ struct Canvas : MathAlgo::Rasterizer
         xMax = yMax = 20;
     }
 
-    void Plot(std::int32_t x, std::int32_t y, float a, float b) override
+    void Plot(int32_t x, int32_t y, float a, float b) override
     {
         ++count[{x, y}];
         values[{x, y}] = {a, b};
@@ -151,10 +151,10 @@ TEST(Rasterizer, InterpolatesInPerspective)
 TEST(SkylinePacker, TakesTheLeftmostPlaceAndTheFirstRow)
 {
     SkylinePacker page(10, 4);
-    std::uint32_t x = 99, y = 99;
+    uint32_t x = 99, y = 99;
     struct Case
     {
-        std::uint32_t width, height, x, y;
+        uint32_t width, height, x, y;
     };
     // two columns of two, then one that needs both rows level
     for (const Case& c :
@@ -173,7 +173,7 @@ TEST(SkylinePacker, TakesTheLeftmostPlaceAndTheFirstRow)
 TEST(SkylinePacker, RefusalsChangeNothing)
 {
     SkylinePacker page(4, 4);
-    std::uint32_t x = 99, y = 99;
+    uint32_t x = 99, y = 99;
     EXPECT_FALSE(page.Allocate(5, 1, x, y));
     EXPECT_FALSE(page.Allocate(1, 5, x, y));
     EXPECT_FALSE(page.Allocate(0x10000, 0x10000, x, y));

@@ -14,7 +14,7 @@ using MathPrim::BoundingBox;
 
 namespace
 {
-std::vector<std::uintptr_t> Sorted(std::vector<std::uintptr_t> values)
+std::vector<uintptr_t> Sorted(std::vector<uintptr_t> values)
 {
     std::sort(values.begin(), values.end());
     return values;
@@ -37,7 +37,7 @@ TEST(StaticQuadtree, FindsWhatAPlainSearchFinds)
     {
         StaticQuadtree tree(1536, extentZ, 24);
         std::vector<std::unique_ptr<Proxy>> proxies;
-        for (std::uintptr_t i = 0; i < 600; ++i)
+        for (uintptr_t i = 0; i < 600; ++i)
         {
             proxies.push_back(tree.CreateProxy(i));
             proxies.back()->SetMask(1u << i % 3);
@@ -62,9 +62,9 @@ TEST(StaticQuadtree, FindsWhatAPlainSearchFinds)
                 MathPrim::Camera camera;
                 camera.SetFarPlane(700);
                 camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, eye + way, {0, 1, 0})));
-                const std::uint32_t mask = i % 8;
+                const uint32_t mask = i % 8;
 
-                std::vector<std::uintptr_t> inSphere, inFrustum, whollyInFrustum, onRay;
+                std::vector<uintptr_t> inSphere, inFrustum, whollyInFrustum, onRay;
                 for (const auto& proxy : proxies)
                 {
                     Math::Vector3f hit;
@@ -87,11 +87,11 @@ TEST(StaticQuadtree, FindsWhatAPlainSearchFinds)
                         onRay.push_back(proxy->GetUser());
                     }
                 }
-                std::vector<std::uintptr_t> results;
+                std::vector<uintptr_t> results;
                 tree.QuerySphere(sphere, mask, results);
                 ASSERT_EQ(Sorted(results), inSphere);
                 results.clear();
-                std::vector<std::uintptr_t> inside;
+                std::vector<uintptr_t> inside;
                 tree.QueryFrustum(camera.frustum, mask, results, inside);
                 ASSERT_EQ(Sorted(results), inFrustum);
                 ASSERT_EQ(Sorted(inside), whollyInFrustum);
@@ -111,7 +111,7 @@ TEST(StaticQuadtree, GivesTheNewestOfACellFirstAndCounts)
 {
     StaticQuadtree tree(1536, 1536, 24);
     std::vector<std::unique_ptr<Proxy>> proxies;
-    for (std::uintptr_t i = 0; i < 3; ++i)
+    for (uintptr_t i = 0; i < 3; ++i)
     {
         proxies.push_back(tree.CreateProxy(i));
         proxies.back()->SetBounds({{5, 0, 5}, {6, 1, 6}});
@@ -119,9 +119,9 @@ TEST(StaticQuadtree, GivesTheNewestOfACellFirstAndCounts)
     proxies.push_back(tree.CreateProxy(3));
     proxies.back()->SetBounds({{700, 0, 700}, {701, 1, 701}});
 
-    std::vector<std::uintptr_t> results;
+    std::vector<uintptr_t> results;
     tree.QuerySphere({{5, 0, 5}, 1}, ~0u, results);
-    EXPECT_EQ(results, (std::vector<std::uintptr_t>{2, 1, 0}));
+    EXPECT_EQ(results, (std::vector<uintptr_t>{2, 1, 0}));
     EXPECT_EQ(tree.GetStatistics().sphereQueries, 1u);
     EXPECT_EQ(tree.GetStatistics().tested, 3u);
     EXPECT_EQ(tree.GetStatistics().accepted, 3u);
@@ -129,7 +129,7 @@ TEST(StaticQuadtree, GivesTheNewestOfACellFirstAndCounts)
     proxies.erase(proxies.begin() + 1);
     results.clear();
     tree.QueryPlanes(nullptr, 0, ~0u, results);
-    EXPECT_EQ(results, (std::vector<std::uintptr_t>{2, 0, 3}));
+    EXPECT_EQ(results, (std::vector<uintptr_t>{2, 0, 3}));
     EXPECT_EQ(tree.GetStatistics().proxies, 3u);
 }
 

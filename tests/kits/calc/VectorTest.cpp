@@ -235,7 +235,7 @@ TEST(RungeKutta, FollowsGrowthAndARotation)
         int calls = 0;
     } growth;
 
-    for (const std::size_t size : {1, 18, 40})
+    for (const size_t size : {1, 18, 40})
     {
         std::vector<float> state(size, 1);
         growth.calls = 0;

@@ -9,9 +9,9 @@
 
 namespace
 {
-constexpr std::uint32_t FolderId = dbChannel("TEST");
+constexpr uint32_t FolderId = dbChannel("TEST");
 
-std::vector<std::uint8_t> Written(const BoundVolume& volume)
+std::vector<uint8_t> Written(const BoundVolume& volume)
 {
     RamStream stream;
     Chunky file(stream);
@@ -21,7 +21,7 @@ std::vector<std::uint8_t> Written(const BoundVolume& volume)
     return stream.GetData();
 }
 
-void Read(std::vector<std::uint8_t> bytes, BoundVolume& volume)
+void Read(std::vector<uint8_t> bytes, BoundVolume& volume)
 {
     RamStream stream(bytes);
     Chunky file(stream);
@@ -70,7 +70,7 @@ TEST(BoundVolume, ComesBackFromAFileOrNotAtAll)
 {
     BoundVolume saved;
     saved.SetOBB({{1, 2, 3}, {4, 5, 6}, {{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}}}});
-    const std::vector<std::uint8_t> bytes = Written(saved);
+    const std::vector<uint8_t> bytes = Written(saved);
     BoundVolume loaded;
     Read(bytes, loaded);
     EXPECT_TRUE(loaded.IsValid());

@@ -51,7 +51,7 @@ TEST_F(ConfigFileTest, ReadsWhatPeopleWrite)
         EXPECT_TRUE(file.GetString(key, text)) << key;
         EXPECT_EQ(text, value);
     }
-    std::int32_t number = 7;
+    int32_t number = 7;
     EXPECT_FALSE(file.GetInt("word", number));
     EXPECT_FALSE(file.GetInt("missing", number));
     EXPECT_EQ(number, 7);
@@ -125,8 +125,8 @@ TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
         waitpid(child, nullptr, 0);
 
         ASSERT_TRUE(file.Load(path));
-        std::int32_t first = -1;
-        std::int32_t last = -2;
+        int32_t first = -1;
+        int32_t last = -2;
         EXPECT_TRUE(file.GetInt("0", first));
         EXPECT_TRUE(file.GetInt("299", last));
         EXPECT_GT(first, 0);
@@ -151,7 +151,7 @@ TEST_F(ConfigFileTest, AMutatedFileTakesNewValuesAndKeepsThem)
         file.SetSection("global");
         file.GetString("padded", text, sizeof text);
         file.SetSection("sound");
-        std::int32_t volume = 0;
+        int32_t volume = 0;
         file.GetInt("volume", volume);
         file.SetInt("volume", 7);
         ASSERT_TRUE(file.Save() && again.Load(mFolder.Path("a.ini")));

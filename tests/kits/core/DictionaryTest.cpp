@@ -22,7 +22,7 @@ std::string NumberedName(int number)
 TEST(Dictionary, KeysNeverChangeBetweenRuns)
 {
     Dictionary names;
-    const std::pair<const char*, std::uint32_t> cases[] = {
+    const std::pair<const char*, uint32_t> cases[] = {
         {"", 0xBD49D10D}, {"a", 0x29EEC818}, {"on", 0xB8ED05D9}};
     for (const auto& [text, value] : cases)
     {

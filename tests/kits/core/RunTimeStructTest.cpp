@@ -72,7 +72,7 @@ TEST(RunTimeStruct, WritersRefuseOtherTypesAndArrays)
     EXPECT_EQ(Element(buffer, "weights", 0), 5);
     EXPECT_TRUE(
         RunTimeStructWriteColour({Key("tint"), 1, GetTypeInfo_MathPrim_Colour()}, buffer, 0x80FF0000));
-    EXPECT_EQ(*static_cast<std::uint32_t*>(buffer.GetMemberPtr(1)), 0x80FF0000u);
+    EXPECT_EQ(*static_cast<uint32_t*>(buffer.GetMemberPtr(1)), 0x80FF0000u);
 }
 
 TEST(RunTimeStruct, EqualLayoutsHaveEqualNumbers)
@@ -126,5 +126,5 @@ TEST(RunTimeStruct, CopyingTakesTheSmallerNumberOfElements)
     Copier mixed;
     mixed.AddRef({Key("x"), 1, GetTypeInfo_float()}, number);
     mixed.Copy(small, large);
-    EXPECT_EQ(*static_cast<std::int32_t*>(large.GetVoidPtr(number)), 0) << "types are never mixed";
+    EXPECT_EQ(*static_cast<int32_t*>(large.GetVoidPtr(number)), 0) << "types are never mixed";
 }

@@ -25,7 +25,7 @@ Dictionary::Key Key(const char* name)
 
 struct Recorder : SystemConfig::Callback
 {
-    void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override
+    void OnSettingChanged(Dictionary::Key key, uint32_t oldValue, uint32_t newValue) override
     {
         calls.push_back(std::string(Dictionary::Instance().GetString(key)) + " " + std::to_string(oldValue) +
                         " " + std::to_string(newValue));

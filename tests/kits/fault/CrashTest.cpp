@@ -26,7 +26,7 @@ std::string ReadFile(const fs::path& path)
 
 void ReadForeignMemory(void*)
 {
-    volatile std::uintptr_t address = 64; // the compiler must not see what is wrong with it
+    volatile uintptr_t address = 64; // the compiler must not see what is wrong with it
     (void)*reinterpret_cast<volatile int*>(address);
 }
 

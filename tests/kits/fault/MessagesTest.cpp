@@ -15,12 +15,12 @@
 namespace
 {
 
-constexpr std::uint32_t Art = dbChannel("ART");
+constexpr uint32_t Art = dbChannel("ART");
 static_assert(Art == 0x00415254);
 
 using Lines = std::vector<std::string>;
 
-void Keep(std::span<const std::string> lines, std::uint32_t, void* user)
+void Keep(std::span<const std::string> lines, uint32_t, void* user)
 {
     auto& kept = *static_cast<Lines*>(user);
     kept.insert(kept.end(), lines.begin(), lines.end());
@@ -61,7 +61,7 @@ TEST_F(Messages, OfAHandlerGoToTheLogOnly)
 {
     static int calls;
     calls = 0;
-    const dbMessageHandler chatty = [](std::span<const std::string>, std::uint32_t, void* user) {
+    const dbMessageHandler chatty = [](std::span<const std::string>, uint32_t, void* user) {
         ++calls;
         dbTracef("from inside");
         dbTraceHandlerRmv(reinterpret_cast<dbMessageHandler>(user), user);
@@ -98,7 +98,7 @@ TEST_F(Messages, OfManyThreadsArriveOneByOne)
     {
         std::atomic<bool> isInside = false;
         int lines = 0;
-        static void Count(std::span<const std::string> lines, std::uint32_t, void* user)
+        static void Count(std::span<const std::string> lines, uint32_t, void* user)
         {
             auto& counter = *static_cast<Counter*>(user);
             EXPECT_FALSE(counter.isInside.exchange(true));

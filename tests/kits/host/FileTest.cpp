@@ -30,7 +30,9 @@ TEST_F(Disk, FindsNamesInAnyCase)
         {"data/art/UI/button.tga", "Data/ART/ui/Button.TGA"}, {"data\\art\\New.tga", "Data/ART/New.tga"},
         {"data/Missing/art/x", "Data/Missing/art/x"},         {"data//art/", "Data//ART/"}};
     for (const auto& [asked, found] : cases)
+    {
         EXPECT_EQ(File::ResolvePath(mRoot + asked), mRoot + found);
+    }
     EXPECT_EQ(File::ResolvePath(Fault::ToWide(mRoot) + u"data"), mRoot + "Data");
 }
 

@@ -6,8 +6,12 @@ static int CountLit(const Gdi::Context& context, int left, int right)
 {
     int lit = 0;
     for (int y = 0; y < context.GetHeight(); ++y)
+    {
         for (int x = left; x < right; ++x)
+        {
             lit += context.GetPixel(x, y) != 0;
+        }
+    }
     return lit;
 }
 
@@ -32,7 +36,9 @@ TEST(SystemFont, WritesIntoItsCell)
     EXPECT_GT(CountLit(context, 0, width), 20);
     EXPECT_EQ(CountLit(context, width + 1, 100), 0);
     for (int x = 0; x < 100; ++x)
+    {
         EXPECT_EQ(context.GetPixel(x, 25), 0u);
+    }
 
     const int before = CountLit(context, 0, 100);
     context.TextOut(0, 0, u". ");

@@ -42,7 +42,9 @@ protected:
         Input::Poll();
         int count = 0;
         for (InputEvent event; Input::PopEvent(event);)
+        {
             count += Input::IsComboKeyPressed(event, combo, repeats);
+        }
         return count;
     }
 };
@@ -110,9 +112,13 @@ TEST(KeyNames, ReadAnyCaseAndWriteOneSpelling)
                                                          {"esc", "Escape"},
                                                          {"Alt+;", "Alt+;"}};
     for (const auto& [in, out] : cases)
+    {
         EXPECT_EQ(Input::GetComboKeyName(Input::GetComboKeyFromName(in)), out);
+    }
     for (const char* wrong : {"", "+", "Control+", "Bogus", "A+A", "Control+Shift+Alt+A", "\xC3\xA9"})
+    {
         EXPECT_EQ(Input::GetComboKeyFromName(wrong).count, 0) << wrong;
+    }
     EXPECT_EQ(Input::GetComboKeyFromName("F11").keys[0], 154);
 }
 
@@ -165,7 +171,7 @@ TEST(CursorPicture, StandsUpright)
     Input::CursorDesc cursor{};
     cursor.pixels[0 * 32 + 31] = 1; // first column, from below: the top left pixel
     cursor.pixels[5 * 32 + 0] = 2;  // bottom of column 5
-    const std::vector<std::uint32_t> rows = Input::GetPicture(cursor);
+    const std::vector<uint32_t> rows = Input::GetPicture(cursor);
     EXPECT_EQ(rows[0], 1u);
     EXPECT_EQ(rows[31 * 32 + 5], 2u);
 }

@@ -55,7 +55,9 @@ TEST_F(OptionsFile, GivesNumbersOnlyForWholeNumbers)
     EXPECT_TRUE(Options::Get("b", value));
     EXPECT_EQ(value, -5);
     for (const char* name : {"c", "d", "e", "f", "absent"})
+    {
         EXPECT_FALSE(Options::Get(name, value)) << name;
+    }
     EXPECT_EQ(value, -5);
 }
 

@@ -25,7 +25,9 @@ template<class Condition> static bool ComesTrue(Condition condition)
     for (int i = 0; i < 12'000; ++i)
     {
         if (condition())
+        {
             return true;
+        }
         Time::GetClock().Sleep(5);
     }
     return false;
@@ -72,7 +74,9 @@ TEST_F(Programs, GetAddressesWhole)
     Fault::TestLog quiet;
     for (const char* refused :
          {"file:///etc/passwd", "xterm", "", "-https://x", "javascript:http://", "http://a\nb"})
+    {
         EXPECT_FALSE(System::Execute(refused)) << refused;
+    }
 }
 
 TEST_F(Programs, StartWithParametersAndFolder)

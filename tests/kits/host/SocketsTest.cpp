@@ -9,7 +9,7 @@
 #include <poll.h>
 #include <sys/socket.h>
 
-static const std::uint32_t kLoopback = htonl(INADDR_LOOPBACK);
+static const uint32_t kLoopback = htonl(INADDR_LOOPBACK);
 
 static void WaitFor(sock::Socket socket, short events)
 {
@@ -32,7 +32,7 @@ struct Game
     sock::Socket socket = sock::Create(false);
     bool exclusive;
 
-    explicit Game(std::uint16_t port)
+    explicit Game(uint16_t port)
     {
         exclusive = sock::Bind(socket, port, false);
         if (!exclusive)
@@ -57,7 +57,7 @@ TEST(Datagrams, TravelManyAtOnce)
     std::vector<sock::Departure> departures;
     for (const std::string_view text : {"one", "much too long", "three", "four"})
     {
-        departures.push_back({address, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}});
+        departures.push_back({address, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}});
     }
     EXPECT_EQ(sock::SendMany(sender, departures), 4);
     WaitFor(receiver, POLLIN);
@@ -177,7 +177,9 @@ TEST(SocketErrors, HaveTheirNumbers)
                                          {EPIPE, 10054}, {ETIMEDOUT, 10060},    {ECONNREFUSED, 10061},
                                          {EBADF, 10038}, {EHOSTUNREACH, 10065}, {ENOTTY, 10022}};
     for (const auto& [error, code] : cases)
+    {
         EXPECT_EQ(sock::CodeFromErrno(error), code) << error;
+    }
 }
 
 TEST(Addresses, AreReadStrictly)

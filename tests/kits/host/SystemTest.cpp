@@ -12,10 +12,10 @@
 
 using namespace Plat;
 
-static std::string Hex(const std::array<std::uint8_t, 16>& digest)
+static std::string Hex(const std::array<uint8_t, 16>& digest)
 {
     std::string text;
-    for (const std::uint8_t byte : digest)
+    for (const uint8_t byte : digest)
     {
         text += "0123456789abcdef"[byte >> 4];
         text += "0123456789abcdef"[byte & 15];
@@ -40,8 +40,8 @@ TEST(Guid, KeepsItsBytesThroughText)
     const char* text = "{00112233-4455-6677-8899-AABBCCDDEEFF}";
     GUID guid;
     ASSERT_TRUE(GUIDFromString("00112233-4455-6677-8899-aabbccddeeff", guid));
-    const std::uint8_t bytes[16] = {0x33, 0x22, 0x11, 0x00, 0x55, 0x44, 0x77, 0x66,
-                                    0x88, 0x99, 0xAA, 0xBB, 0xCC, 0xDD, 0xEE, 0xFF};
+    const uint8_t bytes[16] = {0x33, 0x22, 0x11, 0x00, 0x55, 0x44, 0x77, 0x66,
+                               0x88, 0x99, 0xAA, 0xBB, 0xCC, 0xDD, 0xEE, 0xFF};
     EXPECT_EQ(std::memcmp(&guid, bytes, 16), 0);
 
     char out[39];
@@ -54,7 +54,9 @@ TEST(Guid, KeepsItsBytesThroughText)
     for (const char* wrong :
          {"", "{00112233-4455-6677-8899-AABBCCDDEEFF", "00112233-4455-6677-8899-AABBCCDDEEFG",
           "001122334455-6677-8899-AABBCCDDEEFF---"})
+    {
         EXPECT_FALSE(GUIDFromString(wrong, guid)) << wrong;
+    }
 
     const GUID first = GUIDGenerate(), second = GUIDGenerate();
     EXPECT_NE(std::memcmp(&first, &second, sizeof first), 0);
@@ -76,7 +78,7 @@ TEST(InstanceLock, BelongsToOneProcess)
 
 TEST(Machine, KnowsItself)
 {
-    std::uint32_t total = 0, available = 0, major = 0, minor = 9;
+    uint32_t total = 0, available = 0, major = 0, minor = 9;
     EXPECT_TRUE(System::GetPhysicalMemoryTotal(total));
     EXPECT_TRUE(System::GetPhysicalMemoryAvailable(available));
     EXPECT_GT(available, 0u);
@@ -97,7 +99,9 @@ TEST(CRuntime, ReadsNumbersWithoutALocale)
         {" \t-1.5e2x", -150}, {"+.5", 0.5},        {"1,5", 1}, {"nan", 0}, {"inf", 0}, {"-", 0}, {"", 0},
         {"1e-999", 0.0},      {"1e999", HUGE_VAL}, {"-+5", 0}};
     for (const auto& [text, value] : cases)
+    {
         EXPECT_EQ(Crt::Atof(text), value) << text;
+    }
 
     const std::pair<const char*, int> whole[] = {{" -12.9", -12},
                                                  {"0x10", 0},
@@ -105,7 +109,9 @@ TEST(CRuntime, ReadsNumbersWithoutALocale)
                                                  {"99999999999999999999", 2147483647},
                                                  {"-2147483648", -2147483647 - 1}};
     for (const auto& [text, value] : whole)
+    {
         EXPECT_EQ(Crt::Atoi(text), value) << text;
+    }
 }
 
 TEST(CRuntime, ComparesAndSortsCharacters)
@@ -117,9 +123,13 @@ TEST(CRuntime, ComparesAndSortsCharacters)
     EXPECT_NE(Crt::WcsICmp(u"\u00C9", u"\u00E9"), 0);
 
     for (const char16_t letter : u"aZ9\u00E9\u0416\u6F22")
+    {
         EXPECT_EQ(Crt::IsWAlnum(letter), letter != 0);
+    }
     for (const char16_t other : u" _-\u00D7\u2013\u3000\uFF01")
+    {
         EXPECT_FALSE(Crt::IsWAlnum(other)) << static_cast<int>(other);
+    }
     EXPECT_TRUE(Crt::IsWSpace(0xA0));
     EXPECT_FALSE(Crt::IsWSpace('x'));
 }

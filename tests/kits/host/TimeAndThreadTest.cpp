@@ -11,7 +11,7 @@ TEST(Clocks, MeasureAcrossTheWrapOfTheMilliseconds)
     FakeClock clock;
     Time::SetClock(&clock);
     clock.now = 0xFFFFFFFFLL * 1000;
-    const std::uint32_t before = Time::GetTimeMilliseconds();
+    const uint32_t before = Time::GetTimeMilliseconds();
     Timer timer;
     clock.Sleep(250);
     EXPECT_LT(Time::GetTimeMilliseconds(), before);
@@ -27,26 +27,36 @@ TEST(SharedList, GivesEachElementOutOnce)
 {
     InterlockedList<int> list;
     std::vector<std::atomic<int>> seen(4000);
-    volatile std::int32_t remaining = 4000;
+    volatile int32_t remaining = 4000;
     std::atomic<int> zeros = 0;
 
     const auto work = [&](int first) {
         for (int i = 0; i < 1000; ++i)
+        {
             list.Push(first + i);
+        }
         for (int i = 0, item; i < 1000; ++i)
         {
             while (!list.Pop(item))
+            {
                 YieldThread();
+            }
             ++seen[item];
             if (AtomicDecrement(&remaining) == 0)
+            {
                 ++zeros;
+            }
         }
     };
     Thread threads[4];
     for (int i = 0; i < 4; ++i)
+    {
         ASSERT_TRUE(threads[i].Start([&work, i] { work(i * 1000); }, "a name longer than the system takes"));
+    }
     for (Thread& thread : threads)
+    {
         thread.Join();
+    }
 
     EXPECT_EQ(std::count(seen.begin(), seen.end(), 1), 4000);
     EXPECT_EQ(zeros, 1);
@@ -91,7 +101,7 @@ TEST(SemaphoreLimit, RefusesToGoBeyondItsMaximum)
 TEST(ThreadOwner, MayBeDeletedByItsOwnBody)
 {
     Semaphore done(0, 1);
-    std::uint32_t inside = 0;
+    uint32_t inside = 0;
     auto* thread = new Thread;
     Semaphore go(0, 1);
     thread->Start([&, thread] {
@@ -108,7 +118,7 @@ TEST(ThreadOwner, MayBeDeletedByItsOwnBody)
 
 TEST(Atomics, AnswerTheOldValueOfAnExchange)
 {
-    volatile std::int32_t value = 5;
+    volatile int32_t value = 5;
     EXPECT_EQ(AtomicCompareExchange(&value, 9, 4), 5);
     EXPECT_EQ(value, 5);
     EXPECT_EQ(AtomicCompareExchange(&value, 9, 5), 5);

@@ -22,7 +22,9 @@ protected:
     static void SetUpTestSuite()
     {
         for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"})
+        {
             unsetenv(variable);
+        }
         ASSERT_TRUE(Window::Setup());
     }
     static void TearDownTestSuite() { Window::Shutdown(); }
@@ -225,7 +227,9 @@ static int SignalChild(int times)
     {
         Window::ProcessMessages();
         for (int i = 0; i < times; ++i)
+        {
             raise(i ? SIGTERM : SIGINT);
+        }
         _exit(Window::ShutdownRequested() ? 7 : 8);
     }
     int status = 0;

@@ -12,7 +12,7 @@ TEST(MatchType, IsWhatItsNameSays)
         const MatchType::Info& info = *MatchType::Find(type);
         const std::u16string_view name = info.name;
         const auto has = [&](std::u16string_view word) { return name.find(word) != name.npos; };
-        const std::size_t versus = name.find(u"VS");
+        const size_t versus = name.find(u"VS");
         SCOPED_TRACE(type);
         EXPECT_EQ(MatchType::IsAutomatch(type), has(u"AUTOMATCH"));
         EXPECT_NE(MatchType::IsAutomatch(type), MatchType::IsHosted(type));

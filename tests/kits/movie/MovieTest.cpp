@@ -30,8 +30,8 @@ protected:
         EXPECT_TRUE(writer.Open(path));
         for (int k = 0; k < frames; ++k)
         {
-            std::vector<std::uint8_t> pixels(Width * Height * 4, std::uint8_t(k * 20 % 240));
-            std::fill_n(pixels.begin(), Width * Height * 2, std::uint8_t(255));
+            std::vector<uint8_t> pixels(Width * Height * 4, uint8_t(k * 20 % 240));
+            std::fill_n(pixels.begin(), Width * Height * 2, uint8_t(255));
             EXPECT_TRUE(writer.Add(pixels));
         }
         EXPECT_TRUE(writer.Finish());
@@ -39,22 +39,22 @@ protected:
     }
 
     /// The frame at a time, by the brightness of its lower half; -1 when it can't be read.
-    int GetFrameAt(void* movie, std::uint32_t milliseconds)
+    int GetFrameAt(void* movie, uint32_t milliseconds)
     {
-        std::uint32_t index = 0;
+        uint32_t index = 0;
         EXPECT_EQ(DivxGotoFrameEx(movie, milliseconds, &index), 0);
         return DivxDoFrame(movie) == 0 ? ReadFrame() : -1;
     }
 
     int ReadFrame() const
     {
-        const std::uint8_t* pixel = &mPixels[(Height - 2) * Width * 4];
+        const uint8_t* pixel = &mPixels[(Height - 2) * Width * 4];
         EXPECT_EQ(pixel[3], 255);
         return int(std::lround(pixel[1] / 20.0));
     }
 
     std::string mFolder;
-    std::vector<std::uint8_t> mPixels = std::vector<std::uint8_t>(Width * Height * 4);
+    std::vector<uint8_t> mPixels = std::vector<uint8_t>(Width * Height * 4);
 };
 }
 
@@ -67,8 +67,8 @@ TEST_F(Movies, AnyFrameInAnyOrder)
         ASSERT_TRUE(movie);
         MovieInfo info{};
         ASSERT_EQ(DivxGetContentInfo(movie, &info), 0);
-        EXPECT_EQ(info.width, std::uint32_t(Width));
-        EXPECT_EQ(info.height, std::uint32_t(Height));
+        EXPECT_EQ(info.width, uint32_t(Width));
+        EXPECT_EQ(info.height, uint32_t(Height));
         EXPECT_NEAR(info.fps, 30, 0.01);
         EXPECT_EQ(info.frames, 12u);
         EXPECT_EQ(DivxModeSet(movie, 1) + DivxSetOutputVideoFormat(movie, 6) +
@@ -76,16 +76,20 @@ TEST_F(Movies, AnyFrameInAnyOrder)
                   0);
         EXPECT_EQ(DivxSetVideoBuffer(movie, mPixels.data()), 0);
         for (int frame : {9, 0, 5, 5, 4, 11, 3})
-            EXPECT_EQ(GetFrameAt(movie, std::uint32_t(frame * 1000 / 30 + 5)), frame);
+        {
+            EXPECT_EQ(GetFrameAt(movie, uint32_t(frame * 1000 / 30 + 5)), frame);
+        }
         EXPECT_GT(mPixels[1], 240); // the top row comes first
         EXPECT_EQ(DivxDoFrame(movie), 0);
         EXPECT_EQ(ReadFrame(), 4); // the next one by itself
 
         // 33 ms are still the first frame, 34 the second
-        const std::pair<std::uint32_t, int> borders[] = {{0, 0},  {33, 0},  {34, 1},    {66, 1},
-                                                         {67, 2}, {100, 3}, {99999, 11}};
+        const std::pair<uint32_t, int> borders[] = {{0, 0},  {33, 0},  {34, 1},    {66, 1},
+                                                    {67, 2}, {100, 3}, {99999, 11}};
         for (const auto& [time, frame] : borders)
+        {
             EXPECT_EQ(GetFrameAt(movie, time), frame) << time;
+        }
         EXPECT_EQ(CloseDivxFile(movie), 0);
     }
 }
@@ -96,7 +100,9 @@ TEST_F(Movies, LongOnesAreSought)
     ASSERT_TRUE(movie);
     DivxSetVideoBuffer(movie, mPixels.data());
     for (int frame : {0, 1, 599, 300, 299, 420, 7})
-        EXPECT_EQ(GetFrameAt(movie, std::uint32_t(frame * 40 + 1)), frame % 12) << frame;
+    {
+        EXPECT_EQ(GetFrameAt(movie, uint32_t(frame * 40 + 1)), frame % 12) << frame;
+    }
     CloseDivxFile(movie);
 }
 
@@ -105,7 +111,7 @@ TEST_F(Movies, TheLastFrameStandsForThoseThatAreMissing)
     const std::string path = Make("long.avi", 12);
     std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
     const std::string bytes{std::istreambuf_iterator<char>(file), {}};
-    constexpr std::size_t lengthField = 40; // of the stream's head, in frames
+    constexpr size_t lengthField = 40; // of the stream's head, in frames
     file.clear();
     file.seekp(std::streamoff(bytes.find("strh") + lengthField));
     file.put(20);
@@ -117,8 +123,10 @@ TEST_F(Movies, TheLastFrameStandsForThoseThatAreMissing)
     DivxGetContentInfo(movie, &info);
     EXPECT_EQ(info.frames, 20u);
     DivxSetVideoBuffer(movie, mPixels.data());
-    for (const std::uint32_t time : {500, 0, 99999})
+    for (const uint32_t time : {500, 0, 99999})
+    {
         EXPECT_EQ(GetFrameAt(movie, time), time > 0 ? 11 : 0);
+    }
     CloseDivxFile(movie);
 }
 
@@ -132,7 +140,7 @@ TEST_F(Movies, WhatIsNoMovieIsRefused)
     for (const std::string& path : {mFolder + "/missing.avi", mFolder + "/text.avi", mFolder + "/empty.avi",
                                     mFolder, playlist, std::string(), "concat:" + clip})
     {
-        std::uint32_t code = 0;
+        uint32_t code = 0;
         char text[20];
         EXPECT_EQ(OpenDivxFile(path.c_str()), nullptr) << path;
         EXPECT_EQ(DivxGetLastError(nullptr, &code), 0);
@@ -141,7 +149,7 @@ TEST_F(Movies, WhatIsNoMovieIsRefused)
         EXPECT_LT(std::strlen(text), sizeof text);
     }
 
-    std::uint32_t code = 0;
+    uint32_t code = 0;
     EXPECT_EQ(OpenDivxFile(nullptr), nullptr);
     EXPECT_TRUE(DivxDoFrame(nullptr) && DivxModeSet(nullptr, 1) && DivxGetContentInfo(nullptr, nullptr));
     EXPECT_EQ(CloseDivxFile(nullptr), 0);
@@ -166,12 +174,14 @@ TEST_F(Movies, MutatedFilesNeverHarm)
             std::ofstream(path, std::ios::binary) << bad;
             void* movie = OpenDivxFile(path.c_str());
             if (!movie)
+            {
                 continue;
+            }
             MovieInfo info{};
             DivxGetContentInfo(movie, &info);
-            std::vector<std::uint8_t> pixels(std::size_t(info.width) * info.height * 4);
+            std::vector<uint8_t> pixels(size_t(info.width) * info.height * 4);
             DivxSetVideoBuffer(movie, pixels.data());
-            for (std::uint32_t time : {0, 300, 100, 100000})
+            for (uint32_t time : {0, 300, 100, 100000})
             {
                 DivxGotoFrameEx(movie, time, nullptr);
                 DivxDoFrame(movie);

@@ -64,7 +64,7 @@ TEST(OnlineLogin, SendsItsBytesToTheHostOfTheOption)
 
 TEST(OnlineLogin, FailsSoonWithoutAService)
 {
-    const std::uint16_t closedPort = ScriptedService().port;
+    const uint16_t closedPort = ScriptedService().port;
     RendezVous backEnd;
     ProtocolCallContext call;
     backEnd.Login(&call, u"a", "p", u"127.0.0.1", closedPort, nullptr, nullptr);
@@ -99,7 +99,9 @@ TEST_F(OnlineCalls, ResultsAreWrittenOnlyWhenTheOwnerAsks)
     clock.now += 60'000;
     service.HangUp();
     while (backEnd.GetStation())
+    {
         RunPendingWork();
+    }
     EXPECT_EQ(call.GetState(), call.CallSuccess);
     EXPECT_EQ(text, u"1");
 }
@@ -175,12 +177,13 @@ TEST_F(OnlineCalls, PushesReachTheirHandlersAndBrokenOnesNobody)
     backEnd.SetNotificationHandler(&inbox);
     const Bytes event = Hex("7f 01 05000000 ee420f00 06000000 07000000 0200 7800 0000");
     const Bytes fields = Hex("02000000 03000000 04000000 0200 7300 0000 0200 6e00 0000 0200 6200 0000");
-    const Bytes message =
-        Hex("7f 02") + BytesOf(String(u"TextMessage"), std::uint32_t(fields.size())) + fields;
+    const Bytes message = Hex("7f 02") + BytesOf(String(u"TextMessage"), uint32_t(fields.size())) + fields;
     for (const Bytes& push : {event, message})
     {
-        for (std::size_t size = 0; size <= push.size(); ++size)
+        for (size_t size = 0; size <= push.size(); ++size)
+        {
             service.SendFrame({push.begin(), push.begin() + size});
+        }
     }
     Settle();
 
@@ -197,7 +200,9 @@ TEST_F(OnlineCalls, CallsComeAndGoWhileAnotherThreadDoesTheWork)
     {
         const std::jthread network([](std::stop_token stop) {
             while (!stop.stop_requested())
+            {
                 RunPendingWork(), std::this_thread::yield();
+            }
         });
         for (int i = 0; i < 100; ++i)
         {
@@ -206,7 +211,9 @@ TEST_F(OnlineCalls, CallsComeAndGoWhileAnotherThreadDoesTheWork)
             accounts.GetStatusText(&each, 9, &text);
             service.Answer(each, statusAnswer);
             if (i % 2)
+            {
                 continue;
+            }
             each.Wait();
             EXPECT_EQ(text, u"1");
         }

@@ -18,15 +18,15 @@ struct Probes : testing::Test, NATTransportAdapter
         manager->RegisterTransportAdapter(this);
     }
 
-    bool GetPacketHeader(const std::uint8_t** data, std::uint32_t* size) override
+    bool GetPacketHeader(const uint8_t** data, uint32_t* size) override
     {
-        static constexpr std::uint8_t header[] = {'Q', 'N', 'A', 0};
+        static constexpr uint8_t header[] = {'Q', 'N', 'A', 0};
         *data = header;
         *size = sizeof header;
         return true;
     }
 
-    void SendProbe(const StationURL& to, const std::uint8_t* bytes, std::uint32_t size) override
+    void SendProbe(const StationURL& to, const uint8_t* bytes, uint32_t size) override
     {
         sent.emplace_back(to, Bytes(bytes + 4, bytes + size));
     }
@@ -37,7 +37,7 @@ struct Probes : testing::Test, NATTransportAdapter
         RunPendingWork();
     }
 
-    bool Receive(Bytes payload, std::uint8_t kind, const Bytes& more = {})
+    bool Receive(Bytes payload, uint8_t kind, const Bytes& more = {})
     {
         payload[4] = kind;
         payload = payload + more;
@@ -85,7 +85,9 @@ TEST_F(Probes, OthersAreAnsweredButNotWithoutEnd)
     const Bytes ping = Hex("484e5431 01000000 2a000000 00000000");
     EXPECT_FALSE(Receive({ping.begin(), ping.end() - 1}, Probe::Ping));
     for (int i = 0; i < 1000; ++i)
+    {
         EXPECT_TRUE(Receive(ping, Probe::Ping));
+    }
     Pass(0);
 
     ASSERT_EQ(sent.size(), 256u);
@@ -138,7 +140,7 @@ TEST_F(Probes, MutatedOnesNeverKeepACallFromEnding)
         Bytes answer = sent.back().second + Hex("c0000201 17e0");
         for (int i = 0; i < 30; ++i)
         {
-            answer[4] = std::uint8_t(1 + mutator.Pick(4));
+            answer[4] = uint8_t(1 + mutator.Pick(4));
             const Bytes bad = mutator.Mutate(answer);
             manager->ReceiveProbe(bad.data(), bad.size(), u"udp:/address=9.9.9.9;port=9");
         }

@@ -5,16 +5,18 @@
 #include "kits/host/Sockets.h"
 #include "kits/online/RendezVous.h"
 
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 
 /// "0d 00 eb"
 inline Bytes Hex(std::string_view text)
 {
     Bytes bytes;
-    for (std::size_t i = 0; i < text.size(); ++i)
+    for (size_t i = 0; i < text.size(); ++i)
     {
         if (text[i] != ' ')
-            bytes.push_back(std::uint8_t(std::stoi(std::string(text.substr(i++, 2)), nullptr, 16)));
+        {
+            bytes.push_back(uint8_t(std::stoi(std::string(text.substr(i++, 2)), nullptr, 16)));
+        }
     }
     return bytes;
 }
@@ -36,9 +38,9 @@ struct HandClock : Quazal::TimeProvider
 {
     HandClock() { Quazal::SystemClock::RegisterTimeProvider(this); }
     ~HandClock() override { Quazal::SystemClock::RegisterTimeProvider(nullptr); }
-    std::uint64_t GetTime() override { return now; }
+    uint64_t GetTime() override { return now; }
 
-    std::atomic<std::uint64_t> now = 1000;
+    std::atomic<uint64_t> now = 1000;
 };
 
 /// The other end of a connection, which says only what the test tells it to.
@@ -70,14 +72,20 @@ public:
             OnlineKit::RunPendingWork();
             if (sock::Address from;
                 mSocket == sock::kNone && (mSocket = sock::Accept(mListener, from)) != sock::kNone)
+            {
                 sock::SetNonBlocking(mSocket);
-            std::uint8_t bytes[4096];
+            }
+            uint8_t bytes[4096];
             if (const int size = sock::Receive(mSocket, bytes, sizeof bytes); size > 0)
-                mReceived.Add({bytes, std::size_t(size)});
+            {
+                mReceived.Add({bytes, size_t(size)});
+            }
             else
+            {
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            }
         }
-        return BytesOf(std::uint32_t(frame.GetBytes().size())) +
+        return BytesOf(uint32_t(frame.GetBytes().size())) +
                Bytes(frame.GetBytes().begin(), frame.GetBytes().end());
     }
 
@@ -85,19 +93,21 @@ public:
     {
         EXPECT_EQ(sock::Send(mSocket, bytes.data(), int(bytes.size())), int(bytes.size()));
     }
-    void SendFrame(const Bytes& bytes) { SendRaw(BytesOf(std::uint32_t(bytes.size())) + bytes); }
+    void SendFrame(const Bytes& bytes) { SendRaw(BytesOf(uint32_t(bytes.size())) + bytes); }
 
     /// `results` begin with the method id.
     void Answer(const Quazal::ProtocolCallContext& call, const Bytes& results,
                 OnlineKit::ResultCode code = OnlineKit::Result::Success)
     {
-        SendFrame(BytesOf(std::uint8_t(1), call.GetCallId(), code) + results);
+        SendFrame(BytesOf(uint8_t(1), call.GetCallId(), code) + results);
     }
 
     void HangUp()
     {
         if (mSocket != sock::kNone)
+        {
             sock::Close(mSocket);
+        }
     }
 
     /// As principal 7.
@@ -111,7 +121,7 @@ public:
         ASSERT_EQ(call.GetState(), call.CallSuccess);
     }
 
-    std::uint16_t port = 0;
+    uint16_t port = 0;
 
 private:
     sock::Socket mListener = sock::Create(true), mSocket = sock::kNone;

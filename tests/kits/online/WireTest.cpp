@@ -19,9 +19,8 @@ TEST(Wire, ValuesHaveTheirBytes)
     EXPECT_EQ(BytesOf(String(u"ab")), Hex("0300 6100 6200 0000"));
     EXPECT_EQ(BytesOf(String(u"")), Hex("0100 0000"));
     EXPECT_EQ(BytesOf(String()), Hex("0000"));
-    EXPECT_EQ(BytesOf(std::vector<std::uint32_t>{1, 2, 0x01020304}),
-              Hex("03000000 01000000 02000000 04030201"));
-    EXPECT_EQ(BytesOf(Bytes{}, Bytes{9}, true, std::uint16_t(258)), Hex("00000000 01000000 09 01 0201"));
+    EXPECT_EQ(BytesOf(std::vector<uint32_t>{1, 2, 0x01020304}), Hex("03000000 01000000 02000000 04030201"));
+    EXPECT_EQ(BytesOf(Bytes{}, Bytes{9}, true, uint16_t(258)), Hex("00000000 01000000 09 01 0201"));
     EXPECT_EQ(BytesOf(GatheringStats{5, 3, {1.0f}}), Hex("05000000 03000000 01000000 0000803f"));
     EXPECT_EQ(BytesOf(GatheringHolder(new Ranking)),
               BytesOf(String(u"Ranking")) + Hex("2c000000") + EmptyGathering + Hex("0100 0000 00000000"));
@@ -50,14 +49,14 @@ TEST(Wire, ReadersKeepWhatWasNotSentAndReplaceLists)
 {
     Message message = MessageOf(Hex("0000 01000000 05000000 ffee"));
     String text = u"kept";
-    std::vector<std::uint32_t> list{1, 2};
-    std::uint32_t cut = 0x11111111, missing = 42;
+    std::vector<uint32_t> list{1, 2};
+    uint32_t cut = 0x11111111, missing = 42;
     ReadAll(message, text, list);
     EXPECT_FALSE(message.HasError());
     ReadAll(message, cut, missing);
 
     EXPECT_EQ(text, u"kept");
-    EXPECT_EQ(list, std::vector<std::uint32_t>{5});
+    EXPECT_EQ(list, std::vector<uint32_t>{5});
     EXPECT_EQ(cut, 0x1111eeffu);
     EXPECT_EQ(missing, 42u);
     EXPECT_TRUE(message.HasError());
@@ -87,7 +86,7 @@ TEST(Wire, HoldersWithinHoldersHaveABottom)
     for (int i = 0; i < 100; ++i)
     {
         const Bytes fields = EmptyGathering + Hex("0000 01000000") + nested;
-        nested = BytesOf(String(u"Competition"), std::uint32_t(fields.size())) + fields;
+        nested = BytesOf(String(u"Competition"), uint32_t(fields.size())) + fields;
     }
     Message message = MessageOf(nested);
     GatheringHolder holder;
@@ -104,7 +103,7 @@ TEST(Wire, AHolderStaysInStepWithLongerAndUnknownObjects)
     const Bytes longer = BytesOf(String(u"Gathering"), 38u) + EmptyGathering + Hex("aaaa");
     Message message = MessageOf(unknown + longer + unknown + Hex("2a"));
     GatheringHolder first(new Gathering), second, third;
-    std::uint8_t last = 0;
+    uint8_t last = 0;
 
     ReadAll(message, first, second);
     const OstraMatchGame prototype;
@@ -130,7 +129,9 @@ TEST(StationURL, KeepsWhatItDoesNotKnowAndRefusesWhatIsBroken)
     EXPECT_EQ(url.GetText(), u"udp:/address=1.2.3.4;port=6112;odd=x;type=3;PID=9");
 
     for (const char16_t* broken : {u"", u"tcp:/address=1.2.3.4", u"udp:/address=1.2.3.4;port", u"udp:/=1"})
+    {
         EXPECT_EQ(StationURL(broken).GetText(), u"");
+    }
     EXPECT_EQ(StationURL(u"udp:/port=71648").GetPort(), 0);
 }
 
@@ -139,12 +140,12 @@ int releasedByHook = 0;
 TEST(MemoryManager, ABlockOutlivesItsHooks)
 {
     // This allocator aligns to nothing.
-    MemoryManager::SetHooks([](std::size_t size) -> void* { return new char[size + 1] + 1; },
-                            [](void* block) { ++releasedByHook, delete[](static_cast<char*>(block) - 1); });
+    MemoryManager::SetHooks([](size_t size) -> void* { return new char[size + 1] + 1; },
+                            [](void* block) { ++releasedByHook, delete[] (static_cast<char*>(block) - 1); });
     auto gathering = std::make_unique<Gathering>();
     MemoryManager::SetHooks(nullptr, nullptr);
 
-    EXPECT_EQ(std::uintptr_t(gathering.get()) % 16, 0u);
+    EXPECT_EQ(uintptr_t(gathering.get()) % 16, 0u);
     gathering.reset();
     EXPECT_EQ(releasedByHook, 1);
 }

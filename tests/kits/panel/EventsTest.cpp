@@ -127,7 +127,9 @@ TEST_F(EventsTest, ListByProgram)
     EXPECT_EQ(Log(), "");
 
     for (const char* name : {"a", "b", "c"})
+    {
         l.AddItem(name, LocString(u"x"));
+    }
     EXPECT_EQ(Log(), "");
     l.SelectItem(1);
     EXPECT_EQ(Log(), "changed1");
@@ -156,7 +158,9 @@ TEST_F(EventsTest, ListByPlayer)
     Load("s", "screen{ list('l', {0,0, 0.5,0.5}) }");
     TextListBox l("s", "l");
     for (int i = 0; i < 3; ++i)
+    {
         l.AddItem("", LocString(u"x"));
+    }
     Listen(l);
     l.SetItemEnabled(2, false);
 

@@ -10,7 +10,9 @@ struct RoutingTest : PanelTest
     {
         s->BindInput([this](Screen* which, const Plat::InputEvent& e) {
             if (e.type == Plat::InputEvent::Press)
+            {
                 Note(which->GetName());
+            }
             return false;
         });
     }
@@ -26,7 +28,9 @@ TEST_F(RoutingTest, HandlersScreensAndModalScreensInTheirOrder)
         "App",
         [&](const Plat::InputEvent& e, bool handled) {
             if (e.type == Plat::InputEvent::Press)
+            {
                 Note(handled ? "?" : "app");
+            }
             return consume;
         },
         1);
@@ -34,7 +38,9 @@ TEST_F(RoutingTest, HandlersScreensAndModalScreensInTheirOrder)
         "HUD",
         [&](const Plat::InputEvent& e, bool handled) {
             if (e.type == Plat::InputEvent::Press)
+            {
                 Note(handled ? "hud:taken" : "hud:free");
+            }
             return false;
         },
         0);
@@ -130,9 +136,13 @@ TEST_F(RoutingTest, SliderDragsThroughTheMouseLock)
     CustomWidget bar("s", "bar");
     bar.BindInput([&](CustomWidget* w, const Plat::InputEvent& e) {
         if (e.type == Plat::InputEvent::Press)
+        {
             w->RequestMouseLock();
+        }
         if (e.type == Plat::InputEvent::Release)
+        {
             w->ReleaseMouseLock();
+        }
         Note(std::to_string(std::lround(w->ConvertToWidgetCoords(e.x, e.y).x * 100)));
         return e.type != Plat::InputEvent::Release;
     });
@@ -157,9 +167,13 @@ TEST_F(RoutingTest, NothingStaysPressedWhenTheLockTakesTheRelease)
     CustomWidget world("s", "world");
     world.BindInput([&](CustomWidget* w, const Plat::InputEvent& e) {
         if (e.type == Plat::InputEvent::Press)
+        {
             w->RequestMouseLock();
+        }
         if (e.type == Plat::InputEvent::Release)
+        {
             w->ReleaseMouseLock();
+        }
         return true;
     });
     Button b("s", "b");
@@ -206,7 +220,9 @@ TEST_F(RoutingTest, ComboOpensSelectsAndCloses)
     Click(combo.GetRect());
     EXPECT_FALSE(combo.IsExpanded()) << "nothing to choose";
     for (int i = 0; i < 5; ++i)
+    {
         combo->AddItem("", LocString(u"x"), i);
+    }
 
     Click(combo.GetRect());
     ASSERT_TRUE(combo.IsExpanded());
@@ -251,7 +267,9 @@ TEST_F(RoutingTest, ListsScrollByWheelAndBar)
     Load("s", "screen{ list('l', {0,0, 0.5,0.2}, {item_h=0.05}) }");
     TextListBox l("s", "l");
     for (int i = 0; i < 20; ++i)
+    {
         l.AddItem("", LocString(u"x"));
+    }
     EXPECT_NEAR(l.GetScrollRange().y, 0.8f, 1e-4);
     Point(0.1f, 0.1f);
     EXPECT_TRUE(manager.InjectInput({.type = Plat::InputEvent::Wheel, .x = 0.1f, .y = 0.1f, .wheel = -1}));
@@ -271,7 +289,9 @@ TEST_F(RoutingTest, ListsScrollByWheelAndBar)
     EXPECT_NEAR(l.GetItemRect(2).ymin, 0.15f, 1e-5) << "later items move at once";
     l.SetScrollPos(5);
     for (int i = 0; i < 18; ++i)
+    {
         l.DeleteItem(0);
+    }
     EXPECT_EQ(l.GetScrollPos(), 0) << "all fits again";
     l.ResizeListBox();
     EXPECT_NEAR(l.GetRect().ymax, 0.1f, 1e-5);

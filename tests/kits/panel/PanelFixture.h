@@ -82,7 +82,9 @@ public:
     void Type(std::u32string_view text)
     {
         for (const char32_t c : text)
+        {
             manager.InjectInput({.type = Plat::InputEvent::Character, .device = 1, .character = c});
+        }
     }
 
     void Note(const std::string& what) { log += log.empty() ? what : " " + what; }

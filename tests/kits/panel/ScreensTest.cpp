@@ -12,8 +12,12 @@ struct ScreensTest : PanelTest
     std::string Order()
     {
         for (const char* name : {"menu", "tabs", "overlay", "wait", "form"})
+        {
             if (Screen* s = manager.FindScreen(name))
+            {
                 s->BindUpdate([this](Screen* which, float, bool, bool) { Note(which->GetName()); });
+            }
+        }
         manager.Update(0.01f);
         return Log();
     }
@@ -24,7 +28,9 @@ TEST_F(ScreensTest, LayersKeepOverlaysAboveTheTabs)
 {
     const auto activate = [this](const char* name, int type, bool flag) {
         if (!manager.FindScreen(name))
+        {
             manager.LoadNewScreen()->SetName(name);
+        }
         manager.ActivateScreen(name, type, flag);
     };
     activate("menu", 0, false);
@@ -232,7 +238,9 @@ TEST_F(ScreensTest, BoxesAreDrawnTogetherAndStayBelowTheirTexts)
         void DrawTriangle(RPTexture*, const UIPoint&, const UIPoint&, const UIPoint&, uint32_t) override
         {
             if (calls.empty() || calls.back() != '#')
+            {
                 calls += '#';
+            }
         }
         void DrawText(const UITextStyle&, const Rect2f&, const Rect2f&, const std::u16string& text,
                       const std::vector<UIColourRange>*, bool, uint32_t, int, int) override

@@ -55,7 +55,7 @@ std::set<int> ReadNumbers(const char* text)
     std::istringstream stream(text);
     for (std::string word; stream >> word;)
     {
-        const std::size_t dash = word.find('-');
+        const size_t dash = word.find('-');
         const int first = std::stoi(word);
         const int last = dash == word.npos ? first : std::stoi(word.substr(dash + 1));
         for (int id = first; id <= last; ++id)

@@ -18,7 +18,7 @@ namespace disk = std::filesystem;
 namespace
 {
 
-constexpr std::uint32_t Channel = dbChannel("LOC");
+constexpr uint32_t Channel = dbChannel("LOC");
 
 /// A data folder with texts, that the alias "data" shows only when asked.
 class LocalizerFiles : public testing::Test
@@ -137,8 +137,8 @@ TEST_F(LocalizerFiles, WritesDateAndTime)
 {
     struct Evening : Plat::Time::Clock
     {
-        std::int64_t MonotonicMicroseconds() override { return 0; }
-        std::int64_t UnixMicroseconds() override { return 1'234'567'890'000'000; }
+        int64_t MonotonicMicroseconds() override { return 0; }
+        int64_t UnixMicroseconds() override { return 1'234'567'890'000'000; }
         void Sleep(unsigned) override {}
     } clock;
     setenv("TZ", "UTC", 1);
@@ -170,9 +170,9 @@ TEST(Localizer, FillsPlaceholdersOnce)
 TEST(Localizer, CutsWhatDoesNotFit)
 {
     char16_t buffer[4];
-    EXPECT_TRUE(Localizer::ConvertNumber2Localized(buffer, 4, std::int64_t(7), "%02d"));
+    EXPECT_TRUE(Localizer::ConvertNumber2Localized(buffer, 4, int64_t(7), "%02d"));
     EXPECT_EQ(LocString(buffer), u"07");
-    EXPECT_FALSE(Localizer::ConvertNumber2Localized(buffer, 4, std::int64_t(1234)));
+    EXPECT_FALSE(Localizer::ConvertNumber2Localized(buffer, 4, int64_t(1234)));
     EXPECT_EQ(LocString(buffer), u"123");
     EXPECT_FALSE(Localizer::FormatText(buffer, 4, u"%1%:%2%", u"a", u"😀"));
     EXPECT_EQ(LocString(buffer), u"a:");
@@ -204,7 +204,7 @@ TEST(TextFile, MutatedTextsAreReadAndFormattedAsFarAsTheyGo)
         "301 Line\\nbreak \\\\ %1NAME% has %2COUNT% of 100%%\ndecimal ,\ndate %d.%m.%y\n";
     const Fault::TestLog log;
     Mutator mutator;
-    std::size_t texts = 0;
+    size_t texts = 0;
     for (int round = 0; round < Mutator::Rounds(3000); ++round)
     {
         TextFile file;

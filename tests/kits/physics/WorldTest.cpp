@@ -104,7 +104,7 @@ TEST_F(KitWorld, EveryShapeLandsTellsOfEachPointOnceAndSleeps)
     {
         Ref<Shape> shape;
         float restingHeight;
-        std::size_t points;
+        size_t points;
     } cases[] = {{MakeShape<hkSphereShape>(0.4f), 0.4f, 1},
                  {MakeCube(), 0.5f, 4},
                  {MakeShape<CapsuleShape>(Vector3f{-1, 0, 0}, Vector3f{1, 0, 0}, 0.3f), 0.3f, 2},
@@ -404,7 +404,7 @@ TEST(Packfile, GivesBackWhatWasStoredAndRefusesWhatIsMutated)
         EXPECT_EQ(store(loaded.Get()), bytes);
         EXPECT_FALSE(load(bytes, object == body.Get() ? "hkConstraint" : "hkRigidBody"));
 
-        for (std::size_t i = 0; i < bytes.size(); ++i)
+        for (size_t i = 0; i < bytes.size(); ++i)
         {
             std::vector<char> damaged = bytes;
             damaged[i] ^= 0x7F;
@@ -417,7 +417,7 @@ TEST(Packfile, GivesBackWhatWasStoredAndRefusesWhatIsMutated)
         for (int round = 0; round < Mutator::Rounds(2000); ++round)
         {
             std::vector<char> damaged = mutator.Overwrite(bytes);
-            const std::uint32_t checksum = Crc32Update(0, &damaged[20], damaged.size() - 20);
+            const uint32_t checksum = Crc32Update(0, &damaged[20], damaged.size() - 20);
             std::memcpy(&damaged[16], &checksum, sizeof checksum);
             load(damaged, className);
         }

@@ -21,9 +21,9 @@ struct EarlyUser
     void* block;
 } gEarlyUser;
 
-std::uint32_t BytesInUse(MemPoolHandle pool)
+uint32_t BytesInUse(MemPoolHandle pool)
 {
-    std::uint32_t inUse, max;
+    uint32_t inUse, max;
     MemPoolSize(pool, inUse, max);
     return inUse;
 }
@@ -40,9 +40,9 @@ TEST(MemPool, CountsWhatManyThreadsTakeAndGiveBack)
             std::vector<unsigned char*> blocks;
             for (int i = 0; i < 2000; ++i)
             {
-                const std::size_t size = i % 60;
+                const size_t size = i % 60;
                 auto* block = static_cast<unsigned char*>(MemPoolAlloc(i % 2 ? general : region, size));
-                ASSERT_EQ(reinterpret_cast<std::uintptr_t>(block) % 16, 0u);
+                ASSERT_EQ(reinterpret_cast<uintptr_t>(block) % 16, 0u);
                 std::memset(block, number, size);
                 blocks.push_back(block);
             }
@@ -74,7 +74,7 @@ TEST(MemPool, RemembersItsMaximum)
         pool.Allocate(500);
         pool.Free(block);
         pool.Allocate(200);
-        std::uint32_t inUse, max;
+        uint32_t inUse, max;
         MemPoolSize(pool, inUse, max);
         EXPECT_EQ(inUse, 700u);
         EXPECT_EQ(max, 1500u);
@@ -123,7 +123,7 @@ TEST(MemPool, RefusesForeignBlocksAndAbsurdSizes)
     void* const carved = region.Allocate(8);
     MemPoolFree(carved);
     EXPECT_THROW(MemPoolFree(carved), dbFatalError) << "freed twice";
-    EXPECT_EQ(one.Allocate(~std::size_t(0)), nullptr);
+    EXPECT_EQ(one.Allocate(~size_t(0)), nullptr);
     MemPoolFree(nullptr);
     MemPoolFree(one, nullptr);
 }

@@ -25,7 +25,7 @@ public:
         bool ran = state.RunString(code, false);
         EXPECT_EQ(ran, error.empty());
         EXPECT_EQ(lua_gettop(state.GetLuaState()), 1);
-        std::size_t place = error.find(":1: ");
+        size_t place = error.find(":1: ");
         return place == error.npos ? error : error.substr(place + 4);
     }
 
@@ -50,7 +50,9 @@ template<class T> std::string Pass(const char* argument)
     auto binding = LuaBinding::MakeObj(script.state, "take", [&](T value) { received = Show(value); });
     std::string error = script.Run(std::string("take(") + argument + ")");
     if (error.empty())
+    {
         return received;
+    }
     EXPECT_EQ(received, "not called");
     return error;
 }

@@ -10,7 +10,7 @@ namespace
 {
 bool Load(LuaConfig& config, std::string_view code)
 {
-    std::vector<std::uint8_t> bytes(code.begin(), code.end());
+    std::vector<uint8_t> bytes(code.begin(), code.end());
     RamStream stream(bytes);
     return LuaConfigSave::LoadLua(config, stream);
 }
@@ -26,7 +26,9 @@ std::string Walk(const LuaConfig& config)
 {
     std::string names;
     for (auto i = config.IterateBegin(); i != config.IterateEnd(); ++i)
+    {
         names += std::string(i.GetName()) + " ";
+    }
     return names;
 }
 }
@@ -38,8 +40,8 @@ TEST(LuaConfig, ReadsDataWithStrictTypes)
                            "crew = { 'Ada', 'Bo', [\"3\"] = 'Cy', 7 }"));
     std::string text = "kept";
     float speed = 0;
-    std::int32_t whole = 0;
-    std::uint32_t positive = 0;
+    int32_t whole = 0;
+    uint32_t positive = 0;
     bool on = false;
     EXPECT_TRUE(LCGetString(data, "name", text));
     EXPECT_EQ(text, "tank");
@@ -104,7 +106,9 @@ TEST(LuaConfig, WalksListsInOrderWhileTheyChange)
         data.PushTable("inner" + text);
         data.PopTable();
         if (text == "a")
+        {
             data.ClearVariable("2");
+        }
     }
     EXPECT_EQ(values, "acy");
     EXPECT_EQ(Walk(data).substr(0, 4), "1 3 ");

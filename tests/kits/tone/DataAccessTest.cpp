@@ -9,7 +9,7 @@ namespace
 struct Base
 {
     virtual ~Base() = default;
-    std::uint32_t key = 0;
+    uint32_t key = 0;
 };
 
 struct Spark : Base
@@ -20,25 +20,25 @@ struct Spark : Base
 struct Other : Base
 {};
 
-enum class Blend : std::int8_t
+enum class Blend : int8_t
 {
     Add = 1
 };
 
 struct Heap
 {
-    static void* Allocate(std::size_t bytes) { return bytes > 1000 ? nullptr : std::malloc(bytes); }
+    static void* Allocate(size_t bytes) { return bytes > 1000 ? nullptr : std::malloc(bytes); }
 };
 
 struct Smoke : Base
 {
     bool loops = false;
-    std::int32_t count = 0;
+    int32_t count = 0;
     float duration = 0;
     Blend blend{};
     unsigned char mode = 0;
     std::string texture;
-    std::uint32_t keyCount = 0;
+    uint32_t keyCount = 0;
     float* keys = nullptr;
     Spark* spark = nullptr;
     Spark* children[2] = {};
@@ -51,24 +51,30 @@ struct Policy
     {
         stream.adapter().WriteU32(object ? object->key : 0);
         if (const auto* spark = dynamic_cast<Spark*>(object))
+        {
             stream.adapter().WriteF32(spark->brightness);
+        }
     }
     static Base* Read(const char*, fs::ByteStreamAdapterExt& stream, Base* present)
     {
-        const std::uint32_t key = stream.adapter().ReadU32();
+        const uint32_t key = stream.adapter().ReadU32();
         Base* object = present ? present : DataAccessFactory<Base>::Create(key);
         if (object)
+        {
             object->key = key;
+        }
         if (auto* spark = dynamic_cast<Spark*>(object))
+        {
             spark->brightness = stream.adapter().ReadF32();
+        }
         made.emplace_back(object == present ? nullptr : object);
         return object;
     }
-    static void WriteCount(std::uint32_t count, const char*, fs::ByteStreamAdapterExt& stream)
+    static void WriteCount(uint32_t count, const char*, fs::ByteStreamAdapterExt& stream)
     {
         stream.adapter().WriteU32(count);
     }
-    static std::uint32_t ReadCount(const char*, fs::ByteStreamAdapterExt& stream)
+    static uint32_t ReadCount(const char*, fs::ByteStreamAdapterExt& stream)
     {
         return stream.adapter().ReadU32();
     }
@@ -107,14 +113,16 @@ void Carry(DataAccess<Smoke>& access, Smoke& object, fs::ByteStreamAdapterExt& s
     }
     else if (auto* array = dynamic_cast<DataAccessArray<Smoke>*>(&access))
     {
-        const std::uint32_t count = writing ? array->GetCount(object) : bytes.ReadU32();
+        const uint32_t count = writing ? array->GetCount(object) : bytes.ReadU32();
         if (writing)
         {
             bytes.WriteU32(count);
-            bytes.WriteGenericStruct(array->GetData(object), count * std::size_t(array->elementSize));
+            bytes.WriteGenericStruct(array->GetData(object), count * size_t(array->elementSize));
         }
         else
-            bytes.ReadGenericStruct(array->Resize(object, count), count * std::size_t(array->elementSize));
+        {
+            bytes.ReadGenericStruct(array->Resize(object, count), count * size_t(array->elementSize));
+        }
     }
     else
     {
@@ -122,9 +130,13 @@ void Carry(DataAccess<Smoke>& access, Smoke& object, fs::ByteStreamAdapterExt& s
         const auto carry = [&]<class V>(V v, auto get, auto write, auto read, auto set) {
             (value.*get)(object, v);
             if (writing)
+            {
                 (bytes.*write)(v);
+            }
             else
+            {
                 (value.*set)(object, (bytes.*read)());
+            }
         };
         switch (value.GetKind())
         {
@@ -132,23 +144,25 @@ void Carry(DataAccess<Smoke>& access, Smoke& object, fs::ByteStreamAdapterExt& s
             return carry(false, &Basic::GetBool, &ByteStreamAdapter::WriteBool, &ByteStreamAdapter::ReadBool,
                          &Basic::SetBool);
         case Basic::Int32:
-            return carry(std::int32_t(0), &Basic::GetInt, &ByteStreamAdapter::WriteI32,
+            return carry(int32_t(0), &Basic::GetInt, &ByteStreamAdapter::WriteI32,
                          &ByteStreamAdapter::ReadI32, &Basic::SetInt);
         case Basic::Float:
             return carry(0.0f, &Basic::GetFloat, &ByteStreamAdapter::WriteF32, &ByteStreamAdapter::ReadF32,
                          &Basic::SetFloat);
         case Basic::Char:
-            return carry(std::int8_t(0), &Basic::GetChar, &ByteStreamAdapter::WriteU8,
-                         &ByteStreamAdapter::ReadU8, &Basic::SetChar);
+            return carry(int8_t(0), &Basic::GetChar, &ByteStreamAdapter::WriteU8, &ByteStreamAdapter::ReadU8,
+                         &Basic::SetChar);
         case Basic::UChar:
-            return carry(std::uint8_t(0), &Basic::GetUChar, &ByteStreamAdapter::WriteU8,
+            return carry(uint8_t(0), &Basic::GetUChar, &ByteStreamAdapter::WriteU8,
                          &ByteStreamAdapter::ReadU8, &Basic::SetUChar);
         case Basic::String:
         {
             std::string text;
             value.GetString(object, text);
             if (writing)
+            {
                 return bytes.WriteString(text);
+            }
             bytes.ReadString(text);
             return value.SetString(object, text);
         }
@@ -168,7 +182,7 @@ TEST(DataAccess, AnObjectComesBackThroughItsDescriptors)
     EXPECT_TRUE(others.Register());
     EXPECT_FALSE((DataAccessFactory<Base>::Register("Spark", &others)));
     EXPECT_EQ(DataAccessFactory<Base>::Create(0), nullptr);
-    const std::uint32_t sparkKey = Dictionary::Instance().GetKey("Spark").GetValue();
+    const uint32_t sparkKey = Dictionary::Instance().GetKey("Spark").GetValue();
 
     float keys[] = {1, 2, 3};
     Spark spark, child;
@@ -190,11 +204,15 @@ TEST(DataAccess, AnObjectComesBackThroughItsDescriptors)
     RamStream bytes;
     fs::ByteStreamAdapterExt stream(bytes);
     for (const auto& access : MakeList())
+    {
         Carry(*access, smoke, stream, true);
+    }
     bytes.SetPosition(0);
     Smoke copy;
     for (const auto& access : MakeList())
+    {
         Carry(*access, copy, stream, false);
+    }
     EXPECT_EQ(bytes.GetPosition(), bytes.GetLength());
 
     EXPECT_TRUE(copy.loops);
@@ -217,13 +235,15 @@ TEST(DataAccess, StreamsCantReachBeyondAMember)
 {
     const DataAccessFactoryReg<Base, Other> others("Other");
     others.Register();
-    const std::uint32_t key = Dictionary::Instance().GetKey("Other").GetValue();
+    const uint32_t key = Dictionary::Instance().GetKey("Other").GetValue();
     Smoke smoke;
     RamStream bytes;
     fs::ByteStreamAdapterExt stream(bytes);
     stream.adapter().WriteU32(4); // two children too many, and all of a class that can't be one
     for (int i = 0; i < 4; ++i)
+    {
         stream.adapter().WriteU32(key);
+    }
     bytes.SetPosition(0);
     DataAccessWPointerArrayImp<Smoke, Spark*, Base, Policy> children("Children",
                                                                      MemberOffset(smoke, smoke.children), 2);
@@ -245,7 +265,7 @@ TEST(DataAccess, StreamsCantReachBeyondAMember)
 
     const int outside = 0;
     DataAccessBasic<Smoke> lost("Lost", MemberOffset(smoke, outside), DataAccessBasic<Smoke>::Int32);
-    std::int32_t value = 5;
+    int32_t value = 5;
     lost.SetInt(smoke, 1);
     lost.GetInt(smoke, value);
     EXPECT_EQ(value, 5);
@@ -259,10 +279,14 @@ TEST(DataAccess, TheListOfAVersion)
 {
     DataAccessList<Smoke> list;
     list.versions.push_back({1, {}});
-    for (std::uint32_t version : {0, 1, 7})
+    for (uint32_t version : {0, 1, 7})
+    {
         EXPECT_EQ(list.Get(version).tag, 1u);
+    }
     list.versions.insert(list.versions.begin(), {5, {}});
-    const std::pair<std::uint32_t, std::uint32_t> expected[] = {{0, 1}, {1, 1}, {2, 5}, {5, 5}, {7, 5}};
+    const std::pair<uint32_t, uint32_t> expected[] = {{0, 1}, {1, 1}, {2, 5}, {5, 5}, {7, 5}};
     for (const auto& [version, tag] : expected)
+    {
         EXPECT_EQ(list.Get(version).tag, tag) << version;
+    }
 }

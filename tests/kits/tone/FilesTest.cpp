@@ -23,7 +23,9 @@ TEST_F(SoundFiles, NamesInEverySpelling)
     Write("Guns/Cannon.bsc", "files = { 'boom.wav' }");
     Start(Output::None);
     for (const char* name : {"ui/click", "UI\\CLICK", "data:Sound/ui\\click", "ui/click.bsc"})
+    {
         EXPECT_TRUE(play(name)) << name;
+    }
     ContainerRef cannon;
     ASSERT_TRUE(play("guns/cannon", cannon));
     EXPECT_NEAR(cannon->blueprint()->length(), 0.3, 0.001);
@@ -52,7 +54,9 @@ TEST_F(SoundFiles, WhatIsMissingOrBrokenCostsOneWarning)
         {"odd", "files = {'good.wav'} channels = {{'Velocity', 'pitch', {1,1, 2}}}"},
     };
     for (const auto& [name, text] : broken)
+    {
         Write(std::string("bad/") + name + ".bsc", text);
+    }
     std::filesystem::copy(mFolder + "/sound/text.wav", mFolder + "/sound/bad/text.wav");
     std::filesystem::copy(mFolder + "/sound/good.wav", mFolder + "/sound/bad/good.wav");
     Write("half.bsc", "files = {'good.wav', 'gone.wav'}");
@@ -102,11 +106,15 @@ TEST_F(SoundFiles, MutatedFilesNeverHarm)
             Write(name + extension, bad);
             play(name.c_str());
             if (i % 10 == 0)
+            {
                 Listen(0.1);
+            }
         }
         shutdown();
         for (int i = 0; i < Mutator::Rounds(100); ++i)
+        {
             std::filesystem::remove(mFolder + "/sound/bad" + std::to_string(i) + extension);
+        }
         Start(Output::Memory);
     }
 }

@@ -119,7 +119,9 @@ TEST_F(SoundHearing, TheMostImportantAndNearestGetTheVoices)
         EXPECT_EQ(heard[2], horn);
     };
     for (int i : {1, 0, 2})
+    {
         ASSERT_TRUE(play(sounds[i].name, {0, 0, sounds[i].distance}, playing[i]));
+    }
     expect(true, false, true);
     EXPECT_GT(playing[1]->cursorTime(), 300u); // goes on unheard
     tonekit::free(playing[2]);
@@ -143,7 +145,9 @@ TEST_F(SoundHearing, LongFilesAreReadWhileTheyPlay)
 
     ASSERT_TRUE(playStreamed("loop", loop));
     for (int i = 0; i < 25; ++i)
+    {
         EXPECT_NEAR(Listen(1).left, level, 0.02) << "second " << i;
+    }
     loop->setPause(true);
     EXPECT_EQ(Listen(1).left, 0);
     loop->setPause(false);
@@ -160,8 +164,10 @@ TEST_F(SoundHearing, NothingClicks)
     Listen(0.2);
     const auto getBiggestStep = [this] {
         float step = 0;
-        for (std::size_t i = 1; i < mLast.size(); ++i)
+        for (size_t i = 1; i < mLast.size(); ++i)
+        {
             step = std::max(step, std::abs(mLast[i] - mLast[i - 1]));
+        }
         return step;
     };
     const float ofTheWave = getBiggestStep();

@@ -61,11 +61,13 @@ protected:
             name.ends_with("ogg") ? SF_FORMAT_OGG | SF_FORMAT_VORBIS : SF_FORMAT_WAV | SF_FORMAT_PCM_16;
         std::vector<float> samples;
         for (int i = 0; i < int(seconds * Rate); ++i)
-            samples.insert(samples.end(), std::size_t(channels),
+        {
+            samples.insert(samples.end(), size_t(channels),
                            float(std::sin(2 * std::numbers::pi * frequency * i / Rate)));
+        }
         SNDFILE* file = sf_open((mFolder + "/sound/" + name).c_str(), SFM_WRITE, &info);
         ASSERT_TRUE(file);
-        sf_writef_float(file, samples.data(), sf_count_t(samples.size() / std::size_t(channels)));
+        sf_writef_float(file, samples.data(), sf_count_t(samples.size() / size_t(channels)));
         sf_close(file);
     }
 
@@ -90,9 +92,9 @@ protected:
             now += 0.02;
             for (int k = 0; k < Block && i >= blocks - 10; ++k)
             {
-                sum.left += block[std::size_t(k) * 2] * block[std::size_t(k) * 2];
-                sum.right += block[std::size_t(k) * 2 + 1] * block[std::size_t(k) * 2 + 1];
-                mLast.push_back(block[std::size_t(k) * 2] + block[std::size_t(k) * 2 + 1]);
+                sum.left += block[size_t(k) * 2] * block[size_t(k) * 2];
+                sum.right += block[size_t(k) * 2 + 1] * block[size_t(k) * 2 + 1];
+                mLast.push_back(block[size_t(k) * 2] + block[size_t(k) * 2 + 1]);
             }
         }
         const double samples = std::min(blocks, 10) * Block;
@@ -103,8 +105,10 @@ protected:
     double GetStrength(double frequency) const
     {
         std::complex<double> sum;
-        for (std::size_t i = 0; i < mLast.size(); ++i)
+        for (size_t i = 0; i < mLast.size(); ++i)
+        {
             sum += double(mLast[i]) * std::polar(1.0, 2 * std::numbers::pi * frequency * double(i) / Rate);
+        }
         return std::abs(sum) / double(mLast.size());
     }
 

@@ -38,9 +38,13 @@ TEST_F(SoundTest, TheFeedingThreadAndTheGameGetAlong)
             Singleton<VolumeManager>::instance()->set("Menu", "Music", float(i % 2), 0.01f);
             march->setPause(i % 8 == 0);
             if (i % 20 == 10)
+            {
                 pauseAllSounds();
+            }
             if (i % 20 == 15)
+            {
                 resumeAllSounds();
+            }
             update(0.005f);
             heard = std::max(heard, info().voices);
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -48,7 +52,9 @@ TEST_F(SoundTest, TheFeedingThreadAndTheGameGetAlong)
         EXPECT_GE(heard, 2);
         EXPECT_GT(march->cursorTime(), 100u);
         if (round == 1)
+        {
             music.stop(0.1f);
+        }
         shutdown();
     }
 }

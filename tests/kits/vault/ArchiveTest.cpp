@@ -14,7 +14,9 @@ namespace
 std::string ReadAll(std::unique_ptr<ByteStream> stream)
 {
     if (!stream)
+    {
         return "(none)";
+    }
     std::string text(stream->GetLength(), 0);
     text.resize(stream->Read(text.data(), text.size()));
     return text;
@@ -89,7 +91,9 @@ TEST(Archive, AMutatedOneGivesTheTrueFileOrNone)
         ArchiveID id = ArchiveManager::LoadArchive(Fault::ToWide(folder.path + "/bad.zip"), "bad");
         Archive* archive = ArchiveManager::GetArchive(id);
         if (!archive)
+        {
             continue;
+        }
         Archive::TOC toc = archive->FindTOCForAlias("data");
         std::string text = ReadAll(archive->FileOpen(toc, "scenarios/mp/river.sgb"));
         EXPECT_TRUE(text == "(none)" || text == longText) << round;
@@ -104,13 +108,15 @@ TEST(Services, PackInPiecesAndUnpackExactly)
 {
     std::string text;
     for (int i = 0; i < 20'000; ++i)
+    {
         text += std::to_string(i * i);
+    }
     Compressor compressor(text.data(), text.size());
     std::string packed, piece(1000, 0);
     Compressor::Status status;
     do
     {
-        std::size_t got = 0;
+        size_t got = 0;
         status = compressor.Read(piece.data(), piece.size(), got);
         packed.append(piece, 0, got);
     } while (status == Compressor::More);

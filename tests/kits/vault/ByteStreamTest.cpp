@@ -44,7 +44,7 @@ TEST(ByteStreamAdapter, CutsTextsForBuffersBetweenCharacters)
 
 TEST(ByteStreamAdapter, BelievesNoCountThatCantBeLeft)
 {
-    for (std::uint32_t count : {3u, 0x7FFFFFFFu, 0x80000002u, 0xFFFFFFFFu})
+    for (uint32_t count : {3u, 0x7FFFFFFFu, 0x80000002u, 0xFFFFFFFFu})
     {
         RamStream stream;
         ByteStreamAdapter out(stream);
@@ -63,15 +63,15 @@ TEST(ByteStreamAdapter, ConvertsSingleValuesButNoBlocks)
 {
     struct Inverter : ByteStreamConverter
     {
-        std::uint16_t Convert(std::uint16_t v) override { return std::uint16_t(~v); }
-        std::uint32_t Convert(std::uint32_t v) override { return ~v; }
-        std::uint64_t Convert(std::uint64_t v) override { return ~v; }
+        uint16_t Convert(uint16_t v) override { return uint16_t(~v); }
+        uint32_t Convert(uint32_t v) override { return ~v; }
+        uint64_t Convert(uint64_t v) override { return ~v; }
     } inverter;
     RamStream stream;
     ByteStreamAdapter coded(stream, &inverter), plain(stream);
     coded.WriteU16(1);
     coded.WriteF32(0.5f);
-    const std::uint16_t block = 1;
+    const uint16_t block = 1;
     coded.WriteArray(&block, 1);
 
     stream.SetPosition(0);
@@ -83,12 +83,12 @@ TEST(ByteStreamAdapter, ConvertsSingleValuesButNoBlocks)
 
 TEST(RamStream, OverwritesAndGrows)
 {
-    std::vector<std::uint8_t> bytes{1, 2, 3, 4};
+    std::vector<uint8_t> bytes{1, 2, 3, 4};
     RamStream stream(bytes);
     EXPECT_TRUE(stream.SetPosition(2));
-    const std::uint8_t more[] = {8, 9, 10};
+    const uint8_t more[] = {8, 9, 10};
     EXPECT_EQ(stream.Write(more, 3), 3u);
-    EXPECT_EQ(bytes, (std::vector<std::uint8_t>{1, 2, 8, 9, 10}));
+    EXPECT_EQ(bytes, (std::vector<uint8_t>{1, 2, 8, 9, 10}));
     EXPECT_FALSE(stream.SetPosition(6));
     EXPECT_EQ(stream.GetPosition(), 5u);
 }

@@ -7,10 +7,10 @@
 
 namespace
 {
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 
-constexpr std::uint32_t Model = dbChannel("MODL"), Info = dbChannel("INFO"), Mesh = dbChannel("MESH"),
-                        Points = dbChannel("PNTS"), Short = 0x00504D47; // an id whose first byte is zero
+constexpr uint32_t Model = dbChannel("MODL"), Info = dbChannel("INFO"), Mesh = dbChannel("MESH"),
+                   Points = dbChannel("PNTS"), Short = 0x00504D47; // an id whose first byte is zero
 
 /// MODL "tank" { INFO: text, u32; MESH "hull" { PNTS: count, floats }; 'PMG': u8 }
 Bytes MakeModel()
@@ -40,7 +40,7 @@ Bytes MakeModel()
 struct LoadedModel
 {
     std::string name, title, mesh;
-    std::uint32_t number = 0;
+    uint32_t number = 0;
     std::vector<float> points;
     int last = 0;
 };
@@ -77,7 +77,7 @@ LoadedModel LoadModel(Bytes bytes)
     return model;
 }
 
-void WriteEmpty(Chunky& out, std::uint32_t id, std::uint32_t version = 1)
+void WriteEmpty(Chunky& out, uint32_t id, uint32_t version = 1)
 {
     out.WriteFolderChunk(id, version);
     out.PopChunk();
@@ -122,9 +122,11 @@ TEST(Chunky, GivesBackWhatWasWritten)
 TEST(Chunky, CutOrMutatedFilesAreReadOrRefused)
 {
     const Bytes good = MakeModel();
-    for (std::size_t length = 0; length < good.size(); ++length)
+    for (size_t length = 0; length < good.size(); ++length)
+    {
         EXPECT_THROW(LoadModel(Bytes(good.begin(), good.begin() + long(length))), fs::StreamException)
             << length;
+    }
 
     Mutator mutator;
     int refused = 0;
@@ -148,9 +150,13 @@ TEST(Chunky, LimitsHowDeepFoldersLie)
     RamStream stream(bytes);
     Chunky out(stream);
     for (int i = 0; i < 1000; ++i)
+    {
         out.WriteFolderChunk(Mesh, 1);
+    }
     for (int i = 0; i < 1000; ++i)
+    {
         out.PopChunk();
+    }
 
     stream.SetPosition(0);
     Chunky in(stream);
@@ -163,8 +169,7 @@ TEST(Chunky, LimitsHowDeepFoldersLie)
 
 TEST(Chunky, PassesOverOtherChunksOnlyOutsideFolders)
 {
-    const std::uint32_t description = dbChannel("SDSC"), preview = dbChannel("PRCH"),
-                        scene = dbChannel("SCEN");
+    const uint32_t description = dbChannel("SDSC"), preview = dbChannel("PRCH"), scene = dbChannel("SCEN");
     RamStream stream;
     Chunky out(stream);
     WriteEmpty(out, description);
@@ -256,7 +261,7 @@ TEST(Chunky, ReadsNothingPastTheChunkAndSkipsWhatWasLeft)
 {
     RamStream stream;
     Chunky out(stream);
-    for (std::uint32_t value : {1u, 2u})
+    for (uint32_t value : {1u, 2u})
     {
         out.WriteDataChunk(Info, 1);
         out.WriteU32(value);
@@ -278,8 +283,8 @@ TEST(Chunky, ReadsNothingPastTheChunkAndSkipsWhatWasLeft)
 
 TEST(Chunky, LivesBetweenRawRecordsAndIsRewrittenInPlace)
 {
-    const std::uint32_t post = dbChannel("POST"), data = dbChannel("DATA");
-    auto writePost = [&](ByteStream& stream, std::uint32_t value) {
+    const uint32_t post = dbChannel("POST"), data = dbChannel("DATA");
+    auto writePost = [&](ByteStream& stream, uint32_t value) {
         stream.SetPosition(76);
         Chunky out(stream);
         out.WriteFolderChunk(post, 1);
@@ -297,8 +302,10 @@ TEST(Chunky, LivesBetweenRawRecordsAndIsRewrittenInPlace)
 
     writePost(stream, 0xFFFFFFFF);
     ASSERT_EQ(bytes.size(), before.size());
-    for (std::size_t i = 0; i < bytes.size(); ++i)
+    for (size_t i = 0; i < bytes.size(); ++i)
+    {
         EXPECT_EQ(bytes[i] != before[i], i >= 76 + 40 && i < 76 + 44) << i;
+    }
 
     stream.SetPosition(76);
     Chunky in(stream);

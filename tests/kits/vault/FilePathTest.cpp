@@ -112,7 +112,9 @@ TEST(FilePath, ListsFilesWithTheFolderAsWritten)
     auto find = [](const char* pattern, bool subfolders, int type) {
         std::string all;
         for (const std::string& path : FilePath::FindFiles(pattern, subfolders, type))
+        {
             all += path + " ";
+        }
         return all;
     };
     EXPECT_EQ(find("DATA:scenarios/MP\\*.sgb", false, 2),
@@ -159,7 +161,9 @@ TEST(FilePath, ReplacesAFileOnlyWhenAllWasWritten)
     setrlimit(RLIMIT_FSIZE, &small);
     stream = FilePath::OpenStream(path, StreamWrite);
     for (int i = 0; i < 200; ++i)
+    {
         stream->Write(std::string(1000, 'x').data(), 1000);
+    }
     EXPECT_FALSE(stream->Close());
     setrlimit(RLIMIT_FSIZE, &before);
     std::signal(SIGXFSZ, oldHandler);
@@ -180,14 +184,20 @@ TEST(FilePath, LeavesTheOldOrTheNewFileWhenTheProgramIsKilled)
     {
         pid_t child = fork();
         if (child == 0)
+        {
             for (int i = 0;; ++i)
             {
                 auto stream = FilePath::OpenStream("save:campaign.sav", StreamWrite);
                 if (!stream)
+                {
                     _exit(1);
-                for (std::size_t at = 0; at < saves[i % 2].size(); at += 1000)
+                }
+                for (size_t at = 0; at < saves[i % 2].size(); at += 1000)
+                {
                     stream->Write(saves[i % 2].data() + at, 1000);
+                }
             }
+        }
         usleep(random() % 10'000);
         EXPECT_EQ(waitpid(child, nullptr, WNOHANG), 0);
         kill(child, SIGKILL);
@@ -205,18 +215,20 @@ TEST(FilePath, LeavesTheOldOrTheNewFileWhenTheProgramIsKilled)
 TEST(FilePath, StreamsOnDiskBehaveLikeMemory)
 {
     TempFolder folder;
-    std::vector<std::uint8_t> bytes;
+    std::vector<uint8_t> bytes;
     RamStream memory(bytes);
     auto disk = FilePath::OpenStream(folder.path + "/x", StreamReadWrite);
     ASSERT_NE(disk, nullptr);
 
     std::mt19937 random(7);
-    std::vector<std::uint8_t> data(200'000), fromMemory(data.size()), fromDisk(data.size());
+    std::vector<uint8_t> data(200'000), fromMemory(data.size()), fromDisk(data.size());
     for (auto& byte : data)
-        byte = std::uint8_t(random());
+    {
+        byte = uint8_t(random());
+    }
     for (int i = 0; i < 3000; ++i)
     {
-        std::size_t n = random() % 20 == 0 ? random() % data.size() : random() % 300;
+        size_t n = random() % 20 == 0 ? random() % data.size() : random() % 300;
         switch (random() % 4)
         {
         case 0:
@@ -225,7 +237,7 @@ TEST(FilePath, StreamsOnDiskBehaveLikeMemory)
             break;
         case 1:
         {
-            std::uint64_t position = random() % (memory.GetLength() + 10);
+            uint64_t position = random() % (memory.GetLength() + 10);
             ASSERT_EQ(disk->SetPosition(position), memory.SetPosition(position));
             break;
         }
@@ -274,7 +286,9 @@ TEST(FilePath, TellsListenersWhatWasOpened)
         {
             log += std::string(path) + "|" + std::string(source) + "|" + (found ? "yes " : "no ");
             if (!found)
+            {
                 FilePath::RemoveListener("test");
+            }
         }
         std::string log;
     } listener;
@@ -296,6 +310,7 @@ TEST(FilePath, ServesManyThreads)
     std::atomic<int> good = 0;
     std::vector<std::thread> threads;
     for (int t = 0; t < 4; ++t)
+    {
         threads.emplace_back([&, t] {
             for (int i = 0; i < 100; ++i)
             {
@@ -306,7 +321,10 @@ TEST(FilePath, ServesManyThreads)
                     ReadAll("data:A/file.TXT") == "text" && FilePath::FindFiles("data:a/*").GetCount() == 1;
             }
         });
+    }
     for (std::thread& thread : threads)
+    {
         thread.join();
+    }
     EXPECT_EQ(good, 400);
 }

@@ -34,12 +34,16 @@ TEST(Path, MakesPathsWithOneOfEachSeparator)
 {
     std::string path;
     for (const char* alias : {"data", "data:"})
+    {
         for (const char* folder : {"art\\ui", "art\\ui\\", "\\art\\ui\\"})
+        {
             for (const char* ext : {"lua", ".lua"})
             {
                 ASSERT_TRUE(fs::MakePath(path, alias, folder, "x", ext));
                 EXPECT_EQ(path, "data:art\\ui\\x.lua");
             }
+        }
+    }
     ASSERT_TRUE(fs::MakePath(path, "", "", "x", ""));
     EXPECT_EQ(path, "x");
     EXPECT_FALSE(fs::MakePath(path, "data", std::string(250, 'f'), "name", "lua"));

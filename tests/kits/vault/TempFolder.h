@@ -55,7 +55,9 @@ inline std::string ReadAll(std::string_view path)
 {
     auto stream = FilePath::OpenStream(path, StreamRead);
     if (!stream)
+    {
         return "(none)";
+    }
     std::string text(stream->GetLength(), 0);
     text.resize(stream->Read(text.data(), text.size()));
     return text;

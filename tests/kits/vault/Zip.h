@@ -28,19 +28,20 @@ inline std::string Zip(const std::vector<std::pair<std::string, std::string>>& f
                        const std::string& comment)
 {
     std::string body, directory;
-    auto put = [](std::string& out, std::initializer_list<std::pair<std::uint32_t, int>> values) {
+    auto put = [](std::string& out, std::initializer_list<std::pair<uint32_t, int>> values) {
         for (auto [value, bytes] : values)
-            out.append(reinterpret_cast<const char*>(&value), std::size_t(bytes));
+        {
+            out.append(reinterpret_cast<const char*>(&value), size_t(bytes));
+        }
     };
     for (const auto& [name, text] : files)
     {
         bool deflated = text.size() > 20 || text.empty();
         std::string packed = deflated ? Deflate(text) : text;
-        std::uint32_t offset = std::uint32_t(body.size()), method = deflated ? 8 : 0;
-        std::uint32_t crc =
-            std::uint32_t(crc32(0, reinterpret_cast<const Bytef*>(text.data()), uInt(text.size())));
-        std::uint32_t packedSize = std::uint32_t(packed.size()), size = std::uint32_t(text.size());
-        std::uint32_t nameSize = std::uint32_t(name.size());
+        uint32_t offset = uint32_t(body.size()), method = deflated ? 8 : 0;
+        uint32_t crc = uint32_t(crc32(0, reinterpret_cast<const Bytef*>(text.data()), uInt(text.size())));
+        uint32_t packedSize = uint32_t(packed.size()), size = uint32_t(text.size());
+        uint32_t nameSize = uint32_t(name.size());
         put(body, {{0x04034B50, 4},
                    {20, 2},
                    {0, 2},
@@ -71,14 +72,14 @@ inline std::string Zip(const std::vector<std::pair<std::string, std::string>>& f
         directory += name;
     }
     std::string all = body + directory;
-    std::uint32_t count = std::uint32_t(files.size());
+    uint32_t count = uint32_t(files.size());
     put(all, {{0x06054B50, 4},
               {0, 2},
               {0, 2},
               {count, 2},
               {count, 2},
-              {std::uint32_t(directory.size()), 4},
-              {std::uint32_t(body.size()), 4},
-              {std::uint32_t(comment.size()), 2}});
+              {uint32_t(directory.size()), 4},
+              {uint32_t(body.size()), 4},
+              {uint32_t(comment.size()), 2}});
     return all + comment;
 }

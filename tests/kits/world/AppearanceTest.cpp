@@ -123,7 +123,9 @@ TEST_F(Appearances, ShotsCanBeSpreadOverThePicturesThatFollowTheirFrame)
     ShotActions& actions = match.world->GetShotActions();
     actions.SetSpread(true);
     while (shooter.states["Firing"] != "True")
+    {
         match.Run(1);
+    }
 
     EXPECT_EQ(shooter.actions["fire"], 0);
     actions.StartSome();
@@ -149,7 +151,9 @@ TEST_F(Appearances, EveryShotLandsOnTheVictimOrOnTheGroundBesideIt)
     EXPECT_NEAR(hit.row[3].z, 30 - 0.8f * enemy->GetRadius(), 0.01f);
     EXPECT_NEAR(hit.row[1].z, -1, 0.01f) << "its y axis points at the shooter";
     for (const Math::Vector3f& place : misses.places)
+    {
         EXPECT_GE(std::fabs(place.x), enemy->GetRadius());
+    }
 
     enemy->GetActor()->SetVisible(false);
     misses.places.clear();
@@ -241,6 +245,8 @@ TEST_F(Appearances, UnitsSentIntoABuildingStandBeforeItAndApart)
         EXPECT_GT(GetGap(unit, building), -0.1f);
         EXPECT_LT(GetGap(unit, building), 8);
         for (const Entity* other : units)
+        {
             EXPECT_TRUE(other == unit || GetGap(unit, other) > -0.1f);
+        }
     }
 }

@@ -99,15 +99,19 @@ TEST(Battle, NobodyIsInRangeFirst)
         Squad* squads[] = {match.AddSquad("sbps\\rifles", 0, 0, -distance / 2),
                            match.AddSquad("sbps\\rifles", 1, 0, distance / 2, {0, -1})};
         for (int i = 0; i < 2; ++i)
+        {
             match.Command(StandardCommand::AttackMove, match.GetPlayer(i), {squads[i]},
                           Bytes(0.0f, i ? -distance : distance));
+        }
         const auto isAiming = [](const Squad* squad) {
             return std::ranges::any_of(squad->GetEntities(), [](const Entity* member) {
                 return member->GetController()->Get<CombatExt>()->IsAiming();
             });
         };
         while (!isAiming(squads[0]) && !isAiming(squads[1]) && match.world->GetCurrentFrame() < 200)
+        {
             match.Run(1);
+        }
         EXPECT_TRUE(isAiming(squads[0]) && isAiming(squads[1])) << "from " << distance;
     }
 }
@@ -153,7 +157,9 @@ TEST(Battle, ALoadedGameGoesOnAsTheSavedOne)
     Match original;
     SetUpBattle(original);
     for (int i = 0; i < 1500; ++i)
+    {
         BattleFrame(original);
+    }
     const std::vector<uint8_t> saved = Save(original);
 
     Match loaded(nullptr, 99);
@@ -294,7 +300,9 @@ TEST(Movement, ASquadFindsTheFord)
     }
     EXPECT_GT(furthest, 74);
     for (const Entity* man : squad->GetEntities())
+    {
         EXPECT_LT(Flat::Distance(Flat::Of(man->GetPosition()), {-60, 50}), 6);
+    }
     EXPECT_TRUE(squad->GetController()->GetOrders().IsIdle());
 
     Squad* boat = match.AddSquad("sbps\\boat", 0, -60, -50);
@@ -309,14 +317,18 @@ TEST(Movement, HousesAreWalkedRoundAndCrowdsDoNotOverlap)
     match.AddEntity("ebps\\headquarters", -1, 0, 0);
     std::vector<WorldCommandReceiver*> all;
     for (int i = 0; i < 8; ++i)
+    {
         all.push_back(
             match.AddSquad(i % 2 ? "sbps\\tank" : "sbps\\rifles", 0, -40 + float(i), float(i * 6 - 24)));
+    }
     match.Command(StandardCommand::Move, match.GetPlayer(0), all, Bytes(40.0f, 0.0f));
     for (int i = 0; i < 400; ++i)
     {
         match.Run(1);
         for (const Entity* unit : match.GetPlayer(0)->GetEntities())
+        {
             ASSERT_GT(Flat::Length(Flat::Of(unit->GetPosition())), 4) << "somebody walks through the house";
+        }
     }
     const std::vector<Entity*>& units = match.GetPlayer(0)->GetEntities();
     for (size_t i = 0; i < units.size(); ++i)
@@ -448,7 +460,9 @@ TEST(Economy, ProductionCostsAndTakesTime)
     me->AddResource(0, 500);
     match.Command(StandardCommand::RallyPoint, me, {home}, Bytes(30.0f, 0.0f));
     for (int i = 0; i < 3; ++i)
+    {
         match.Command(StandardCommand::Produce, me, {home}, Bytes(uint8_t(0)));
+    }
     EXPECT_EQ(me->GetResource(0), 100) << "two are paid, there is no money for the third";
     match.Command(StandardCommand::CancelProduction, me, {home}, Bytes(uint8_t(1)));
     EXPECT_EQ(me->GetResource(0), 300);

@@ -40,7 +40,9 @@ struct March : Match
             for (size_t i = 0; i < squads.size(); ++i)
             {
                 if (IsIdle(squads[i]))
+                {
                     seconds[i] = std::min(seconds[i], float(frame) * World::FrameSeconds);
+                }
             }
         }
         return seconds;
@@ -52,8 +54,10 @@ std::vector<Squad*> AddMixedGroup(March& march)
 {
     std::vector<Squad*> squads;
     for (int i = 0; i < 6; ++i)
+    {
         squads.push_back(march.AddSquad(i % 3 ? "sbps\\rifles" : "sbps\\tank", 0, float(i * 37 % 50) - 25,
                                         -100 - float(i * 53 % 30)));
+    }
     return squads;
 }
 }
@@ -65,8 +69,10 @@ TEST(March, ATankPassesItsOwnIdleMen)
         March march;
         Squad* tank = march.AddSquad("sbps\\tank", 0, 0, -25);
         for (int k = 0; k < 1 + i % 6; ++k)
+        {
             march.AddSquad("sbps\\rifles", 0, float((i * 31 + k * 17) % 13) - 6,
                            float((i * 7 + k * 23) % 30) - 15);
+        }
         march.Send(StandardCommand::Move, {tank}, {float(i % 5) - 2, 25});
         EXPECT_LT(march.Wait({tank}, 25)[0], 18) << "placement " << i;
         EXPECT_GT(PlaceOf(tank).y, 20) << "placement " << i;
@@ -83,7 +89,9 @@ TEST(March, RepeatedOrdersChangeNothing)
         for (int frame = 0; frame < 160; ++frame)
         {
             if (frame % period == 0)
+            {
                 march.Send(StandardCommand::AttackMove, {squad}, {0, 60});
+            }
             march.Run(1);
         }
         return house->GetMaxHealth() - house->GetHealth();
@@ -94,7 +102,9 @@ TEST(March, RepeatedOrdersChangeNothing)
         for (int frame = 0; frame < 80; ++frame)
         {
             if (frame % period == 0)
+            {
                 march.Send(StandardCommand::Move, {tank}, {0, 90});
+            }
             march.Run(1);
         }
         return PlaceOf(tank).y + 50;
@@ -113,17 +123,23 @@ TEST(March, TanksStopSideBySideAndLookAhead)
     March march;
     std::vector<Squad*> tanks;
     for (int i = 0; i < 6; ++i)
+    {
         tanks.push_back(march.AddSquad("sbps\\tank", 0, float(i % 3) * 7, float(i / 3) * -9,
                                        i % 2 ? Flat::Vec{0, -1} : Flat::Vec{1, 0}));
+    }
     march.Send(StandardCommand::Move, tanks, {40, 30});
     for (const float seconds : march.Wait(tanks, 30))
+    {
         EXPECT_LT(seconds, 20);
+    }
     const Flat::Vec ahead = Flat::Normalised({33, 34.5f}, {0, 1});
     for (const Squad* tank : tanks)
     {
         EXPECT_GT(Flat::Dot(Flat::Of(tank->GetEntities()[0]->GetTransform().row[2]), ahead), 0.98f);
         for (const Squad* other : tanks)
+        {
             EXPECT_TRUE(other == tank || Flat::Distance(PlaceOf(tank), PlaceOf(other)) > 7);
+        }
     }
 }
 
@@ -174,11 +190,15 @@ TEST(March, AGroupFindsRoomBetweenHousesAndWater)
         256, [](float x, float) { return x > 20 ? -5.0f : 1.0f; }, 0);
     March march(&ground);
     for (int i = -2; i <= 2; ++i)
+    {
         march.AddEntity("ebps\\rock", -1, 5, float(i) * 14);
+    }
     const std::vector<Squad*> squads = AddMixedGroup(march);
     march.Send(StandardCommand::Move, squads, {16, 0});
     for (const float seconds : march.Wait(squads, 90))
+    {
         EXPECT_LT(seconds, 80);
+    }
     for (const Squad* squad : squads)
     {
         EXPECT_LT(PlaceOf(squad).x, 20.5f);
@@ -194,11 +214,15 @@ TEST(March, TanksCrossTheFordInACrowd)
     March march(&river);
     std::vector<Squad*> tanks;
     for (int i = 0; i < 8; ++i)
+    {
         tanks.push_back(march.AddSquad("sbps\\tank", 0, float(i * 37 % 80) - 20, 20 + float(i * 53 % 40)));
+    }
     march.Send(StandardCommand::Move, tanks, {90, -50});
     march.Wait(tanks, 90);
     for (const Squad* tank : tanks)
+    {
         EXPECT_LT(Flat::Distance(PlaceOf(tank), {90, -50}), 30);
+    }
 }
 
 // Saved in the middle of a march; and from a time when nobody marched together.
@@ -269,11 +293,15 @@ TEST(Post, NeighboursHelp)
     Match match;
     std::vector<Squad*> line;
     for (int i = -2; i <= 2; ++i)
+    {
         line.push_back(match.AddSquad("sbps\\rifles", 0, float(i) * 9, 0));
+    }
     Squad* tank = match.AddSquad("sbps\\tank", 1, -50, 0);
     match.RunSeconds(4);
     for (const Squad* squad : line)
+    {
         EXPECT_EQ(squad->GetController()->GetOrders().GetEnemy(), tank->GetEntities()[0]->GetID());
+    }
 }
 
 TEST(Post, AlliesTakeAPointTogether)
@@ -299,7 +327,9 @@ TEST(Post, CoverHidesTheSmall)
         Match match;
         Entity* target = match.AddEntity("ebps\\sheltered", 0, 0, 0);
         if (hasRock)
+        {
             match.AddEntity("ebps\\rock", -1, 0, 5);
+        }
         match.AddSquad("sbps\\rifles", 1, 0, -20);
         match.RunSeconds(60);
         return target->GetMaxHealth() - target->GetHealth();

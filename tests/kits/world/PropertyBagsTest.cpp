@@ -70,13 +70,17 @@ TEST(PropertyBags, ABadFileGivesAGroupThatIsNotUsable)
         {"bad_health.lua", "Bags = { EntityExtInfo = {}, HealthBag = { health = 0 } }"},
     };
     for (const auto& file : files)
+    {
         folder.Write(file.name, file.text);
+    }
     folder.Write("fine.lua", "Bags = { EntityExtInfo = { scale = { 2, 3, 4 } } }\r\n");
     Fault::TestLog log;
     PropertyBagGroupManager& manager = *PropertyBagGroupManager::Instance();
     ASSERT_TRUE(manager.LoadAll("bags:"));
     for (const auto& file : files)
+    {
         EXPECT_FALSE(Group((std::string("ebps\\") + file.name).c_str())->IsUsable()) << file.name;
+    }
     PropertyBagGroup* fine = Group("ebps\\fine");
     EXPECT_EQ(fine->QueryBag<EntityExtInfo>().scale.z, 4);
 

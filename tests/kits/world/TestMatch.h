@@ -85,7 +85,9 @@ private:
     {
         out.clear();
         for (const auto& [id, entity] : mObjects)
+        {
             out.push_back(entity);
+        }
     }
 };
 
@@ -133,7 +135,9 @@ inline PropertyBagGroup* Group(const char* name)
 {
     PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(name);
     if (!group)
+    {
         dbFatalfAux("no test blueprint %s", name);
+    }
     return group;
 }
 
@@ -178,7 +182,9 @@ public:
     {
         World::SetCurrent(world);
         for (int i = 0; i < frames; ++i)
+        {
             world->SimulateFrame();
+        }
     }
     void RunSeconds(float seconds) { Run(int(seconds * World::FramesPerSecond)); }
     uint32_t GetChecksum() const { return world->ComputeChecksum(); }
@@ -190,7 +196,9 @@ public:
         WorldCommand command(uint32_t(type), append, sender, std::move(receivers));
         command.SetTrusted(false);
         if (!data.empty())
+        {
             command.SetCustomDataRaw(1, data.data(), uint32_t(data.size()));
+        }
         World::SetCurrent(world);
         world->ExecuteCommand(command);
     }
@@ -206,7 +214,9 @@ template<class... T> std::vector<uint8_t> Bytes(T... values)
         uint8_t raw[sizeof value];
         std::memcpy(raw, &value, sizeof value);
         for (const uint8_t byte : raw)
+        {
             out.push_back(byte);
+        }
     };
     (add(values), ...);
     return out;
@@ -241,7 +251,9 @@ template<class AnyMatch> std::vector<uint8_t> Save(AnyMatch& match)
     for (const auto& [id, squad] : match.engine.squads.GetObjects())
     {
         if (!squad->Empty())
+        {
             squads.push_back(squad);
+        }
     }
     out.WriteDataChunk(dbChannel("LIST"), 1);
     out.WriteU32(uint32_t(entities.size()));
@@ -259,14 +271,20 @@ template<class AnyMatch> std::vector<uint8_t> Save(AnyMatch& match)
     }
     out.PopChunk();
     for (const auto& [id, entity] : entities)
+    {
         WriteFolder(out, [&] { entity->SaveState(out); });
+    }
     for (const auto& [id, entity] : entities)
+    {
         WriteFolder(out, [&] { entity->SaveExtra(out); });
+    }
     for (Squad* squad : squads)
+    {
         WriteFolder(out, [&] {
             EntityGroupSave(out, squad->GetEntities());
             squad->SaveExtra(out);
         });
+    }
     for (int i = 0; i < 2; ++i)
     {
         WriteFolder(out, [&] {
@@ -277,9 +295,13 @@ template<class AnyMatch> std::vector<uint8_t> Save(AnyMatch& match)
     }
     WriteFolder(out, [&] { world.Save(out, true); });
     for (const auto& [id, entity] : entities)
+    {
         WriteFolder(out, [&] { entity->GetController()->SaveState(out); });
+    }
     for (Squad* squad : squads)
+    {
         WriteFolder(out, [&] { squad->GetController()->SaveState(out); });
+    }
     WriteFolder(out, [&] {
         world.GetSimManager().GetVesk()->GetEGroupManager()->Save(out);
         world.GetSimManager().GetVesk()->GetSGroupManager()->Save(out);
@@ -318,16 +340,22 @@ template<class AnyMatch> void Load(AnyMatch& match, std::vector<uint8_t> bytes)
     }
     in.PopChunk();
     for (Entity* entity : entities)
+    {
         ReadFolder(in, [&] { entity->LoadState(in); });
+    }
     for (Entity* entity : entities)
+    {
         ReadFolder(in, [&] { entity->LoadExtra(in); });
+    }
     std::vector<Entity*> members;
     for (Squad* squad : squads)
     {
         ReadFolder(in, [&] {
             EntityGroupLoad(in, &match.engine.entities, members);
             for (Entity* member : members)
+            {
                 squad->AddEntity(member);
+            }
             squad->LoadExtra(in);
         });
     }
@@ -340,20 +368,30 @@ template<class AnyMatch> void Load(AnyMatch& match, std::vector<uint8_t> bytes)
             EntityGroupLoad(in, &match.engine.entities, members);
             SquadGroupLoad(in, &match.engine.squads, own);
             for (Entity* entity : members)
+            {
                 player->AddEntity(entity);
+            }
             for (Squad* squad : own)
+            {
                 player->AddSquad(squad);
+            }
             player->LoadExtra(in);
         });
     }
     ReadFolder(in, [&] { world.Load(in); });
     for (Entity* entity : entities)
+    {
         ReadFolder(in, [&] { entity->GetController()->LoadState(in); });
+    }
     for (Squad* squad : squads)
+    {
         ReadFolder(in, [&] { squad->GetController()->LoadState(in); });
+    }
     world.GetEntityManager().RestoreAllEntities(true);
     for (Squad* squad : squads)
+    {
         world.GetSquadManager().RestoreSquad(squad, true);
+    }
     ReadFolder(in, [&] {
         world.GetSimManager().GetVesk()->GetEGroupManager()->Load(in);
         world.GetSimManager().GetVesk()->GetSGroupManager()->Load(in);
@@ -372,7 +410,9 @@ inline void SetVictoryRule(Match& match)
         for (uint32_t i = 0; i < 2; ++i)
         {
             if (world.GetPlayerManager().GetPlayerAt(i)->HasForces())
+            {
                 continue;
+            }
             world.GetPlayerManager().GetPlayerAt(1 - i)->SetResult(PlayerResult::Won);
             world.GetSimManager().SetGameOver();
         }
@@ -391,9 +431,13 @@ inline void SetUpBattle(Match& match, float corner = 100)
         match.GetPlayer(i)->AddResource(0, 400);
     }
     for (int i = -2; i <= 2; ++i)
+    {
         match.AddEntity("ebps\\point", -1, float(i) * corner * 0.4f, float(i) * corner * -0.4f);
+    }
     for (int i = 0; i < 30; ++i)
+    {
         match.AddEntity("ebps\\rock", -1, float((i * 37) % 120 - 60), float((i * 53) % 130 - 65));
+    }
     SetVictoryRule(match);
 }
 
@@ -403,7 +447,9 @@ inline void Think(Match& match, int side)
     Player* me = match.GetPlayer(side);
     Player* foe = match.GetPlayer(1 - side);
     if (me->GetEntities().empty())
+    {
         return;
+    }
     Entity* home = me->GetEntities().front();
     const ProducerExt* producer = home->GetController()->Get<ProducerExt>();
     if (producer && producer->GetQueue().empty())
@@ -416,7 +462,9 @@ inline void Think(Match& match, int side)
     for (Squad* squad : me->GetSquads())
     {
         if (!squad->GetController()->GetOrders().IsIdle())
+        {
             continue;
+        }
         const Flat::Vec from = Flat::Of(squad->GetEntities().front()->GetPosition());
         const Entity* goal = nullptr;
         for (const Entity* entity : match.world->GetEntities())
@@ -427,10 +475,14 @@ inline void Think(Match& match, int side)
             if (wanted && entity->IsAlive() &&
                 (!goal || Flat::Distance(from, Flat::Of(entity->GetPosition())) <
                               Flat::Distance(from, Flat::Of(goal->GetPosition()))))
+            {
                 goal = entity;
+            }
         }
         if (!goal)
+        {
             continue;
+        }
         const Math::Vector3f place = goal->GetPosition();
         match.Command(StandardCommand::AttackMove, me, {squad}, Bytes(place.x, place.z));
     }

@@ -285,7 +285,9 @@ TEST(MissionScript, SeesTheSameWorldOnEveryPeer)
     for (const char c : a.printed)
     {
         if (c != '\t' && c != '\n')
+        {
             text += c;
+        }
     }
     EXPECT_EQ(text.substr(0, text.find("player")), "1 2.5 3 apple zebra true ") << a.printed;
     EXPECT_NE(text.find("nil table function "), std::string::npos) << a.printed;
@@ -440,7 +442,9 @@ TEST(Groups, ForgetTheDeadAndSurviveSaving)
     EXPECT_EQ(vesk.GetEGroupManager()->FindGroup("others"), nullptr);
     const std::vector<Entity*> men = squad->GetEntities();
     for (size_t i = men.size(); i-- > 0;)
+    {
         group->AddEntity(men[i]);
+    }
     group->AddEntity(men[0]);
     EntityGroupTemp members;
     group->GetAllEntities(members);
@@ -449,7 +453,9 @@ TEST(Groups, ForgetTheDeadAndSurviveSaving)
     group->GetAllEntities(members);
     EXPECT_EQ(members.size(), 3u);
     for (Entity* man : men)
+    {
         man->Kill();
+    }
     EXPECT_TRUE(group->Empty());
 
     MarkerObj* marker = vesk.GetMarkerManager()->AddMarker("gate", {10, 0, 10}, 5);

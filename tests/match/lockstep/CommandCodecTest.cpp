@@ -7,7 +7,7 @@
 
 namespace
 {
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 using Receivers = std::vector<WorldCommandReceiver*>;
 
 Bytes Write(const WorldCommand& command)
@@ -20,10 +20,10 @@ Bytes Write(const WorldCommand& command)
 /// Nothing that orders can be given to; only its kind and id count.
 struct Address : WorldCommandReceiver
 {
-    Address(std::uint32_t kind, std::uint32_t id) : kind(kind), id(id) {}
-    std::uint32_t GetReceiverKind() const override { return kind; }
-    std::uint32_t GetReceiverID() const override { return id; }
-    std::uint32_t kind, id;
+    Address(uint32_t kind, uint32_t id) : kind(kind), id(id) {}
+    uint32_t GetReceiverKind() const override { return kind; }
+    uint32_t GetReceiverID() const override { return id; }
+    uint32_t kind, id;
 };
 }
 
@@ -54,7 +54,7 @@ TEST(CommandCodec, BytesAreFixed)
         WorldCommand command(1, false, nullptr, {});
         ASSERT_TRUE(command.SetCustomDataRaw(1, data.data(), length));
         const Bytes bytes = Write(command);
-        EXPECT_EQ(Bytes(bytes.begin() + 10, bytes.begin() + 10 + std::ptrdiff_t(head.size())), head);
+        EXPECT_EQ(Bytes(bytes.begin() + 10, bytes.begin() + 10 + ptrdiff_t(head.size())), head);
         EXPECT_EQ(bytes.size(), 10 + head.size() + length);
     }
 
@@ -68,11 +68,11 @@ TEST(CommandCodec, ComesBackAsItWas)
     Player* me = match.GetPlayer(1);
     Squad* squad = match.AddSquad("sbps\\rifles", 1, 0, 0);
     const Bytes data(200, 7);
-    for (const std::size_t count : {0, 1, 2, 63, 64, 300})
+    for (const size_t count : {0, 1, 2, 63, 64, 300})
     {
         WorldCommand command(4, true, me, Receivers(count, squad));
         command.SetReserved({{9, 8, 7, 6}});
-        command.SetCustomDataRaw(1, data.data(), std::uint32_t(data.size()));
+        command.SetCustomDataRaw(1, data.data(), uint32_t(data.size()));
         const auto read = DeserializeWorldCommand(*match.world, Write(command));
         ASSERT_TRUE(read) << count;
         EXPECT_EQ(read->GetType(), 4u);
@@ -82,8 +82,10 @@ TEST(CommandCodec, ComesBackAsItWas)
         EXPECT_EQ(read->GetCustomData(), data);
         EXPECT_FALSE(read->IsTrusted());
         ASSERT_EQ(read->GetReceiverCount(), count);
-        for (std::uint32_t i = 0; i < count; ++i)
+        for (uint32_t i = 0; i < count; ++i)
+        {
             EXPECT_EQ(read->GetReceiver(i), squad);
+        }
     }
 
     Address unknown(WorldCommandReceiver::EntityKind, 999);
@@ -100,13 +102,13 @@ TEST(CommandCodec, MutatedBytesAreHarmless)
     command.SetCustomDataRaw(1, "12345678", 8);
     const Bytes good = Write(command);
 
-    for (std::size_t length = 0; length < good.size(); ++length)
+    for (size_t length = 0; length < good.size(); ++length)
     {
-        Bytes cut(good.begin(), good.begin() + std::ptrdiff_t(length));
+        Bytes cut(good.begin(), good.begin() + ptrdiff_t(length));
         EXPECT_FALSE(DeserializeWorldCommand(*match.world, cut)) << length;
         if (length >= 2) // the same with a length that claims to be right
         {
-            cut[0] = std::uint8_t(length);
+            cut[0] = uint8_t(length);
             EXPECT_FALSE(DeserializeWorldCommand(*match.world, cut)) << length;
         }
     }
@@ -114,7 +116,9 @@ TEST(CommandCodec, MutatedBytesAreHarmless)
     for (int round = 0; round < Mutator::Rounds(3000); ++round)
     {
         if (const auto read = DeserializeWorldCommand(*match.world, mutator.Mutate(good)))
+        {
             match.world->ExecuteCommand(*read);
+        }
     }
     // A count that is larger than any command.
     EXPECT_FALSE(DeserializeWorldCommand(

@@ -7,7 +7,7 @@ TEST(ReceiveQueue, KeepsNeitherFramesThatAreOverNorThoseFarAhead)
     ReceiveQueue queue(StationId(2), false);
     queue.OnReceive({1, 0, {}});
     queue.PopNext();
-    for (const std::uint32_t frame : {1u, 2u, 502u, 503u, 0xFFFFFFFFu})
+    for (const uint32_t frame : {1u, 2u, 502u, 503u, 0xFFFFFFFFu})
     {
         queue.OnReceive({frame, 0, {}});
     }

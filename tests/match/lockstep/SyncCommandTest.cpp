@@ -7,7 +7,7 @@
 
 namespace
 {
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 
 Bytes Stream(const SyncCommand& command)
 {
@@ -35,7 +35,7 @@ TEST(SyncCommand, DamagedStreamsAreRefused)
     Fault::TestLog log;
     const Bytes good = Stream(TwoStations);
     SyncCommand read;
-    const auto refuses = [&](std::size_t at, std::uint8_t value) {
+    const auto refuses = [&](size_t at, uint8_t value) {
         Bytes bytes = good;
         bytes[at] = value;
         log.Clear();
@@ -49,8 +49,10 @@ TEST(SyncCommand, DamagedStreamsAreRefused)
     EXPECT_TRUE(refuses(23, 1)); // length beyond the end, check byte right
     EXPECT_TRUE(log.Contains("stream is corrupt!"));
     EXPECT_TRUE(refuses(12, 0xFF)); // 4 billion stations
-    for (std::size_t length = 0; length < good.size(); ++length)
+    for (size_t length = 0; length < good.size(); ++length)
+    {
         EXPECT_FALSE(GameMsgSyncCommand::StreamMessageIn(std::span(good).first(length), read)) << length;
+    }
     EXPECT_EQ(read, SyncCommand());
 }
 
@@ -62,7 +64,9 @@ TEST(SyncMessages, PayloadsAreFixed)
     const auto join = [](std::initializer_list<Bytes> parts) {
         Bytes all;
         for (const Bytes& part : parts)
+        {
             all.insert(all.end(), part.begin(), part.end());
+        }
         return all;
     };
 

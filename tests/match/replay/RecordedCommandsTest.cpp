@@ -14,11 +14,13 @@ TEST(RecordedCommands, ComeBackAndDamagedOnesDont)
     EXPECT_EQ(read->text, line.text);
 
     RecordedGameObjCommand kill = RecordedCommands::WritePlayerKill({1001, 2});
-    EXPECT_EQ(kill.data, (std::vector<std::uint8_t>{0xE9, 3, 0, 0, 2, 0, 0, 0}));
+    EXPECT_EQ(kill.data, (std::vector<uint8_t>{0xE9, 3, 0, 0, 2, 0, 0, 0}));
     EXPECT_EQ(RecordedCommands::ReadPlayerKill(kill)->simPlayerId, 1001u);
 
     for (RecordedGameObjCommand* command : {&chat, &kill})
+    {
         command->data.pop_back();
+    }
     EXPECT_FALSE(RecordedCommands::ReadChatLine(chat));
     EXPECT_FALSE(RecordedCommands::ReadPlayerKill(kill));
 }

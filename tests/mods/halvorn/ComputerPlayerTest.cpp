@@ -11,7 +11,9 @@ float SumHealth(const Player* player)
 {
     float health = 0;
     for (const Entity* entity : player->GetEntities())
+    {
         health += entity->GetHealth();
+    }
     return health;
 }
 

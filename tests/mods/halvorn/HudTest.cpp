@@ -158,7 +158,9 @@ TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)
     for (Entity* entity : entities)
     {
         if (entity->GetMaxHealth() > 0)
+        {
             entity->Kill();
+        }
     }
     match.Run(1);
     hud->Update(1);
@@ -169,7 +171,9 @@ TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)
 TEST_F(HudTest, NobodyWinsWhenAllFallInOneFrame)
 {
     for (int i = 0; i < 2; ++i)
+    {
         match.GetPlayer(i)->Kill(uint32_t(PlayerResult::Killed));
+    }
     match.Run(1);
     hud->OnLocalGameOver();
     EXPECT_EQ(hud->GetResultText(), u"Draw");
@@ -201,7 +205,9 @@ TEST_F(HudTest, CountsTheSquadsThatBothSidesLost)
     {
         const std::vector<Entity*> men = squad->GetEntities();
         for (Entity* man : men)
+        {
             man->Kill();
+        }
     }
     match.Run(1);
     hud->Update(0.1f);

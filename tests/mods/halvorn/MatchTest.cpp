@@ -48,7 +48,9 @@ TEST(Match, TwoComputersFightUntilOneHasWon)
             mostSquads = std::max(mostSquads, match.GetPlayer(i)->GetSquads().size());
             int points = 0;
             for (const Entity* entity : match.GetPlayer(i)->GetEntities())
+            {
                 points += entity->GetMaxHealth() <= 0;
+            }
             mostPoints = std::max(mostPoints, points);
         }
     }
@@ -108,7 +110,9 @@ struct SavedSkirmish
         Chunky out(stream);
         match.mod.SimInterface()->SaveGame(out);
         for (const auto& computer : match.computers)
+        {
             computer->Save(out);
+        }
     }
 
     void Load(Skirmish& match)
@@ -131,7 +135,7 @@ struct SavedSkirmish
     /// As version 1 of the chunks had it, which ended after so many bytes.
     void MakeOlder(std::string_view chunk, uint32_t size)
     {
-        constexpr std::ptrdiff_t version = 4, sizeAt = 8, head = 16; // from the id on
+        constexpr ptrdiff_t version = 4, sizeAt = 8, head = 16; // from the id on
         const uint32_t old = 1;
         auto at = mod.begin();
         while ((at = std::search(at, mod.end(), chunk.begin(), chunk.end())) != mod.end())
@@ -164,7 +168,9 @@ TEST(Match, SavedGamesEndLikeTheOneThatWentOn)
         {
             wentOn.push_back(run(match));
             if (!wasEmpty && match.commands.IsEmpty())
+            {
                 saves.emplace(wentOn.size(), match);
+            }
         }
     }
     EXPECT_GT(saves.size(), 20u);
@@ -173,7 +179,9 @@ TEST(Match, SavedGamesEndLikeTheOneThatWentOn)
         Skirmish match({.seed = 99, .difficulties = {0, 0}}); // overwritten by what was saved
         save.Load(match);
         for (size_t i = frame; i < std::min(frame + 400, wentOn.size()); ++i)
+        {
             ASSERT_EQ(run(match), wentOn[i]) << "frame " << i + 1 << " of the game saved at " << frame;
+        }
     }
 }
 

@@ -11,7 +11,9 @@ size_t CountForces(const Player* player)
 {
     size_t count = 0;
     for (const Entity* entity : player->GetEntities())
+    {
         count += entity->GetMaxHealth() > 0;
+    }
     return count;
 }
 
@@ -94,7 +96,9 @@ TEST(Players, WhoLosesAllWatchesHisAlliesAndSharesTheirEnd)
         for (Entity* entity : entities)
         {
             if (entity->GetMaxHealth() > 0)
+            {
                 entity->Kill();
+            }
         }
     };
     for (const bool wins : {true, false})
@@ -112,7 +116,9 @@ TEST(Players, WhoLosesAllWatchesHisAlliesAndSharesTheirEnd)
         EXPECT_EQ(ally->GetResource(0), 800);
 
         for (const int index : {1, 3})
+        {
             destroy(match.GetPlayer(wins ? index : index - 1));
+        }
         match.Run(30);
         EXPECT_TRUE(match.world->IsHalted());
         EXPECT_EQ(match.GetScore(0), int(wins ? PlayerResult::Won : PlayerResult::Killed));

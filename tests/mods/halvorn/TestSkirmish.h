@@ -30,8 +30,10 @@ public:
         const std::unique_ptr<WorldCommand> command(given);
         Waiting waiting{World::Current()->GetCurrentFrame() + Delay, *command, {}};
         for (uint32_t i = 0; i < command->GetReceiverCount(); ++i)
+        {
             waiting.receivers.emplace_back(command->GetReceiver(i)->GetReceiverKind(),
                                            command->GetReceiver(i)->GetReceiverID());
+        }
         mWaiting.push_back(std::move(waiting));
     }
     void Execute(World& world)
@@ -43,7 +45,9 @@ public:
             for (const auto& [kind, id] : waiting.receivers)
             {
                 if (WorldCommandReceiver* receiver = world.GetCommandManager().GetReceiverFromID(kind, id))
+                {
                     receivers.push_back(receiver);
+                }
             }
             WorldCommand command(waiting.command.GetType(), waiting.command.GetFlag(),
                                  waiting.command.GetSender(), receivers);
@@ -91,7 +95,9 @@ inline ModInterface& OpenMod()
         return ModInterface::i()->Initialize(u"OstraHvn", {}, false);
     }();
     if (!isOpen)
+    {
         dbFatalfAux("the mod can't be opened");
+    }
     return *ModInterface::i();
 }
 
@@ -117,7 +123,9 @@ public:
     void Begin()
     {
         for (uint32_t i = 0; i < 4; ++i)
+        {
             AddPlayer(Player::Base_PlayerID + i);
+        }
         MarkerManager& markers = *world->GetSimManager().GetVesk()->GetMarkerManager();
         markers.AddMarker("start_1", {-100, 0, -100}, 5);
         markers.AddMarker("start_2", {100, 0, 100}, 5);
@@ -127,17 +135,23 @@ public:
             markers.AddMarker("start_4", {50, 0, 110}, 5);
         }
         for (const Flat::Vec place : {Flat::Vec{0, 0}, {-70, 10}, {10, -70}, {70, -10}, {-10, 70}})
+        {
             world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\point"), nullptr, place);
+        }
         for (int i = 0; i < 30; ++i)
         {
             const Flat::Vec place{float((i * 37) % 160 - 80), float((i * 53) % 170 - 85)};
             if (std::abs(place.x + place.y) > 20)
+            {
                 world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\rock"), nullptr, place);
+            }
         }
         DLLSimInterface& simulation = *mod.SimInterface();
         simulation.PreparePlayers();
         for (uint32_t i = 0; i < mPlayerCount; ++i)
+        {
             simulation.CreatePlayer(i);
+        }
         StartComputers();
     }
 
@@ -147,7 +161,9 @@ public:
         for (uint32_t i = 0; mHasComputers && i < mPlayerCount; ++i)
         {
             if (computers.size() <= i)
+            {
                 computers.emplace_back(mod.AIInterface()->CreateAI(&commands));
+            }
             computers[i]->Start(&commands, Player::Base_PlayerID + i, GameAI::SetupAI, 1);
         }
     }
@@ -160,7 +176,9 @@ public:
             commands.Execute(*world);
             world->SimulateFrame();
             for (const auto& computer : computers)
+            {
                 computer->Update(float(world->GetCurrentFrame()) / float(World::FramesPerSecond));
+            }
         }
     }
     void RunSeconds(float seconds) { Run(uint32_t(seconds * World::FramesPerSecond)); }
@@ -175,7 +193,9 @@ public:
         for (int i = 0; i < int(mPlayerCount); ++i)
         {
             if (mod.SimInterface()->HasPlayerWon(Player::Base_PlayerID + uint32_t(i)))
+            {
                 return i;
+            }
         }
         return -1;
     }
@@ -197,7 +217,9 @@ private:
     static float GetHeight(float x, float z)
     {
         if (std::abs(x + z) > 10)
+        {
             return 1;
+        }
         return std::abs(x - z) < 24 ? -0.4f : -3;
     }
 
@@ -221,10 +243,14 @@ private:
         }
         DLLSetupInterface::Keys items;
         for (const std::string& item : options.items)
+        {
             items.push_back(Dictionary::Instance().GetKey(item));
+        }
         setup.SetPlayerArmyItems(0, items);
         if (options.hasVictoryPoints)
+        {
             setup.EnableWinCondition("victory_points");
+        }
         mod.SetupEnd();
     }
 

@@ -42,7 +42,7 @@ protected:
         const bool& isSlow;
     };
 
-    void Pass(std::int64_t seconds)
+    void Pass(int64_t seconds)
     {
         clock.now += seconds * 1'000'000;
         NetworkManager::Get()->Update();
@@ -122,7 +122,7 @@ TEST_F(Caches, NamesAndIdsAnswerEachOther)
     EXPECT_TRUE(ids.HasQueued() && log.Contains("Collision on ar and c0."));
 }
 
-StatsEntry Line(std::uint8_t matchType, std::uint32_t level)
+StatsEntry Line(uint8_t matchType, uint32_t level)
 {
     return {.matchType = matchType, .army = 0, .level = level};
 }
@@ -204,9 +204,9 @@ TEST_F(Caches, NewsOutlastTheRunAndOnlyAddedOnesAreNew)
 
 TEST_F(Caches, PingsAreKeptForTwoWeeks)
 {
-    constexpr std::int64_t day = 24 * 60 * 60;
+    constexpr int64_t day = 24 * 60 * 60;
     const auto load = [&](UserId user) {
-        std::uint16_t ping = 0;
+        uint16_t ping = 0;
         return PingCache(Store(), fetch).FindPing(user, ping) ? int(ping) : -1;
     };
     {
@@ -214,7 +214,7 @@ TEST_F(Caches, PingsAreKeptForTwoWeeks)
         pings.StorePing(UserId(1), 80);
         pings.MarkFailed(pings.Lookup(UserId(2)));
         pings.StorePing(UserId(3), SlotInfo::Unreachable);
-        std::uint16_t ping = 0;
+        uint16_t ping = 0;
         EXPECT_TRUE(pings.FindPing(UserId(2), ping) && ping == SlotInfo::Unreachable);
     }
     EXPECT_EQ(load(UserId(2)), -1);
@@ -237,7 +237,7 @@ TEST_F(Caches, OfTooManyPingsTheNewestStay)
         PingCache pings(Store(), fetch);
         pings.StorePing(UserId(200'000), 1);
         Pass(1);
-        for (std::uint64_t user = 1; user <= 102'400; ++user)
+        for (uint64_t user = 1; user <= 102'400; ++user)
         {
             pings.StorePing(UserId(user), 1);
         }
@@ -278,7 +278,7 @@ TEST_F(Caches, ListedGamesKeepTheirPlaceAndTellWhoIsOnline)
     AdvertisementEntry& entry = cache.Lookup();
     AdvertisementInfo game;
     game.slots.resize(2);
-    for (const std::uint64_t id : {1, 2, 3, 1})
+    for (const uint64_t id : {1, 2, 3, 1})
     {
         game.matchId = id;
         game.slots[1].user = UserId(100 + entry.games.size());

@@ -34,7 +34,7 @@ using namespace std::string_literals;
 
 // key 0x102, kind "Acct", version 6, content "hi"
 static const std::string OneBlock = "\x02\x01\0\0\0\0\0\0tccA\x06\0\0\0\x02\0\0\0hi"s;
-static const std::uint32_t Acct = 0x41636374;
+static const uint32_t Acct = 0x41636374;
 
 TEST_F(DatastoreTest, KeepsBlocksBetweenRuns)
 {
@@ -60,7 +60,7 @@ TEST_F(DatastoreTest, KeepsTheWholeBlocksOfADamagedFile)
     const struct
     {
         std::string file;
-        std::size_t blocks;
+        size_t blocks;
     } cases[] = {
         {"", 0},
         {"\x01\0"s, 0},

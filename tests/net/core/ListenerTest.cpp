@@ -72,20 +72,20 @@ TEST(Listeners, HearTheirCategoryAndTheirChannelsOnly)
     struct Messages : MessageListener
     {
         using MessageListener::MessageListener;
-        std::vector<std::uint32_t> heard;
+        std::vector<uint32_t> heard;
         void OnMessageEvent(const MessageEvent& event) override { heard.push_back(event.channel); }
     };
     struct Invitations : InvitationListener
     {
         using InvitationListener::InvitationListener;
-        std::vector<std::uint32_t> heard;
+        std::vector<uint32_t> heard;
         void OnInvitationEvent(const InvitationEvent& event) override { heard.push_back(event.kind); }
     };
-    const std::uint32_t sync = dbChannel("SYNC"), mod = dbChannel("MODM"), load = dbChannel("GOBJ");
-    Messages two({sync, mod}), one(load), none(std::vector<std::uint32_t>{});
+    const uint32_t sync = dbChannel("SYNC"), mod = dbChannel("MODM"), load = dbChannel("GOBJ");
+    Messages two({sync, mod}), one(load), none(std::vector<uint32_t>{});
     Invitations all, party(2);
 
-    for (std::uint32_t channel : {sync, load, mod})
+    for (uint32_t channel : {sync, load, mod})
     {
         DispatchEvent(MessageEvent(channel, StationId(1), {}));
     }
@@ -96,6 +96,6 @@ TEST(Listeners, HearTheirCategoryAndTheirChannelsOnly)
     EXPECT_EQ(two.heard, (std::vector{sync, mod}));
     EXPECT_EQ(one.heard, std::vector{load});
     EXPECT_TRUE(none.heard.empty());
-    EXPECT_EQ(all.heard, (std::vector<std::uint32_t>{1, 2}));
-    EXPECT_EQ(party.heard, std::vector<std::uint32_t>{2});
+    EXPECT_EQ(all.heard, (std::vector<uint32_t>{1, 2}));
+    EXPECT_EQ(party.heard, std::vector<uint32_t>{2});
 }

@@ -119,7 +119,7 @@ TEST_F(NetworkManagerTest, MemoryGoesBackToTheAccessorThatGaveIt)
     {
         explicit Counting(int& count) : blocks(count) {}
         ~Counting() override { blocks = -1; }
-        void* Alloc(std::size_t size) override { return ++blocks, std::malloc(size); }
+        void* Alloc(size_t size) override { return ++blocks, std::malloc(size); }
         void Free(void* block) override { --blocks, std::free(block); }
         int& blocks;
     };

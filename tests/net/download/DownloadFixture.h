@@ -28,7 +28,7 @@ struct SamplePatch
     }
 
     std::string bytes;
-    static constexpr std::uint32_t Checksum = 0x5b851817; // worked out with another program
+    static constexpr uint32_t Checksum = 0x5b851817; // worked out with another program
 };
 
 /// Answers each request with what the test has made of it, and hangs up unless told otherwise.
@@ -55,8 +55,8 @@ public:
     /// As a good server does.
     static std::string Serve(const std::string& file, const std::string& request)
     {
-        const std::size_t range = request.find("bytes=");
-        const std::size_t start = range == request.npos ? 0 : std::stoul(request.substr(range + 6));
+        const size_t range = request.find("bytes=");
+        const size_t start = range == request.npos ? 0 : std::stoul(request.substr(range + 6));
         const std::string status = start == 0 ? "200 OK"
                                               : Fault::Format("206 Part\r\nContent-Range: bytes %d-%d/%d",
                                                               start, file.size() - 1, file.size());
@@ -184,19 +184,27 @@ protected:
 
     std::vector<Net::DownloadCompleteEvent> outcomes;
     std::vector<Net::DownloadVariablesEvent> variables;
-    std::int64_t received = 0;
-    std::vector<std::int64_t> checked;
+    int64_t received = 0;
+    std::vector<int64_t> checked;
 
 private:
     void OnDownloadEvent(const Net::DownloadEvent& event) override
     {
         if (const auto* end = event.As<Net::DownloadCompleteEvent>())
+        {
             outcomes.push_back(*end);
+        }
         else if (const auto* progress = event.As<Net::DownloadProgressEvent>())
+        {
             received = progress->info.done;
+        }
         else if (const auto* check = event.As<Net::DownloadChecksumProgressEvent>())
+        {
             checked.push_back(check->info.done);
+        }
         else
+        {
             variables.push_back(*event.As<Net::DownloadVariablesEvent>());
+        }
     }
 };

@@ -14,7 +14,7 @@ class Download : public DownloadFixture
 protected:
     Download() { StartNetwork(); }
 
-    void Start(std::uint32_t checksum = SamplePatch::Checksum, const std::string& name = "p.bin",
+    void Start(uint32_t checksum = SamplePatch::Checksum, const std::string& name = "p.bin",
                bool restart = false)
     {
         received = 0;
@@ -22,7 +22,7 @@ protected:
                                               std::make_unique<NetFileAccessor>("patch"));
     }
 
-    void CutAnswersAfter(std::size_t bodyBytes)
+    void CutAnswersAfter(size_t bodyBytes)
     {
         server.answer = [=, this](const std::string& request) {
             const std::string whole = ScriptedServer::Serve(patch.bytes, request);
@@ -33,7 +33,7 @@ protected:
     /// Where the last request has asked to begin.
     int GetAskedPosition() const
     {
-        const std::size_t range = server.requests.back().find("Range: bytes=");
+        const size_t range = server.requests.back().find("Range: bytes=");
         return range == std::string::npos ? 0 : std::stoi(server.requests.back().substr(range + 13));
     }
 
@@ -55,7 +55,7 @@ TEST_F(Download, FetchesAndChecksAFileAndDoesNotFetchItTwice)
     EXPECT_EQ(server.requests, std::vector{"GET " + GetUrl() + " HTTP/1.0\nHost: " + server.host +
                                            "\nAccept: */*\nConnection: close\n\n"});
     EXPECT_EQ(received, SamplePatch::Size);
-    EXPECT_EQ(checked, (std::vector<std::int64_t>{0, 131072, 262144}));
+    EXPECT_EQ(checked, (std::vector<int64_t>{0, 131072, 262144}));
 
     Start();
     ExpectSuccess();
@@ -105,7 +105,7 @@ TEST_F(Download, ResumesAfterCancelAndAfterTheProgramWasKilled)
     ASSERT_TRUE(RunUntil([&] { return received > 50'000; }));
     Downloads().CancelDownload("p.bin");
     EXPECT_EQ(Finish(), Result::Failed);
-    const std::int64_t atCancel = received;
+    const int64_t atCancel = received;
 
     Start();
     ASSERT_TRUE(RunUntil([&] { return received > 200'000; }));
@@ -123,7 +123,7 @@ TEST_F(Download, ResumesAfterCancelAndAfterTheProgramWasKilled)
 
 TEST_F(Download, MakesTheBestOfWhatLiesOnTheDisk)
 {
-    const auto record = [&](std::int64_t position) {
+    const auto record = [&](int64_t position) {
         const ByteVector bytes =
             Net::ResumeRecord{SamplePatch::Size, SamplePatch::Checksum, position, 1, GetUrl()}.ToBytes();
         return std::string(bytes.begin(), bytes.end());
@@ -166,7 +166,7 @@ TEST_F(Download, FieldsOfTheAnswerAreFoundHoweverTheServerWritesThem)
     folder.Write("patch/p.bin", patch.bytes.substr(0, 200'000));
     server.answer = [&](const std::string& request) {
         const std::string answer = ScriptedServer::Serve(patch.bytes, request);
-        const std::size_t line = answer.find('\n') + 1, body = answer.find("\r\n\r\n");
+        const size_t line = answer.find('\n') + 1, body = answer.find("\r\n\r\n");
         return answer.substr(0, line) + "X-Content-Length: 5\r\n" +
                ToLowerAscii(answer.substr(line, body - line)) + answer.substr(body);
     };
@@ -247,7 +247,7 @@ TEST_F(Download, NamesStayInTheirFolderAndAddressesInTheirLine)
 
 TEST_F(Download, DoesNotBeginWhatTheDiskHasNoRoomFor)
 {
-    Downloads().StartDownloadWithAccessor(GetUrl(), "p.bin", std::int64_t(1) << 60, 1, false,
+    Downloads().StartDownloadWithAccessor(GetUrl(), "p.bin", int64_t(1) << 60, 1, false,
                                           std::make_unique<NetFileAccessor>("patch"));
     EXPECT_EQ(Finish(), Result::DiskFull);
     EXPECT_TRUE(server.requests.empty());
@@ -259,7 +259,7 @@ TEST_F(Download, MutatedHeadsOfAnswersNeverGiveAWrongFile)
     server.bytesPerUpdate = 60'000;
     server.answer = [&](const std::string& request) {
         const std::string good = ScriptedServer::Serve(patch.bytes, request);
-        const std::size_t body = good.find("\r\n\r\n") + 4;
+        const size_t body = good.find("\r\n\r\n") + 4;
         return mutator.MutateText(good.substr(0, body)) + good.substr(body);
     };
     for (int round = 0; round < Mutator::Rounds(100); ++round)

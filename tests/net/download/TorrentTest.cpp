@@ -40,7 +40,9 @@ protected:
     {
         Lines lines;
         for (std::u16string text; pipe.Receive(text) == Plat::MessagePipe::Got;)
+        {
             lines.push_back(Fault::ToNarrow(text));
+        }
         return lines;
     }
 
@@ -77,7 +79,7 @@ protected:
         Net::SelectMachine(0);
     }
 
-    void StartTorrent(const std::string& location, std::uint32_t checksum = SamplePatch::Checksum)
+    void StartTorrent(const std::string& location, uint32_t checksum = SamplePatch::Checksum)
     {
         const std::string torrent = Fault::Format("%s\n%d\n%u\n", location, SamplePatch::Size, checksum);
         server.answer = [=, this](const std::string& request) {
@@ -157,7 +159,7 @@ TEST_F(TorrentMessages, SlowCallsThrottleItWithoutFloodingIt)
     {
         int after; // milliseconds
         const char* call;
-        std::uint32_t delay;
+        uint32_t delay;
         Lines expected;
     } steps[] = {{0, "A", 800, {}},
                  {0, "CredentialsChangeAsync", 9000, {}},
@@ -255,7 +257,9 @@ TEST_F(TorrentMessages, MutatedOnesEndADownloadAtWorst)
     for (int round = 0; round < Mutator::Rounds(3000); ++round)
     {
         if (round % 20 == 0)
+        {
             Downloads().AddTorrentDownload("http://h/t", u"/my dir/a b.torrent", "a b.torrent");
+        }
         const std::string& sample = samples[mutator.Pick(std::size(samples))];
         Say(round % 4 ? mutator.MutateText(sample) : sample);
         Heard();
@@ -286,7 +290,9 @@ TEST_F(TorrentTransfer, MutatedCommandsAndTorrentFilesLeaveTheProgramServing)
         clock.now += 100'000;
         UpdateOthers();
         for (std::u16string text; pipe.Receive(text) == Plat::MessagePipe::Got;)
+        {
             answers += text.starts_with(u"ack torrent");
+        }
     }
     EXPECT_GT(answers, 0);
 

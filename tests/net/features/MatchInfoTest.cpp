@@ -122,7 +122,7 @@ TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsCutOrMutated)
     MatchInfo match;
     match.name = u"old";
     const ByteVector old = Bytes(match);
-    for (std::size_t size = 0; size < good.size(); ++size)
+    for (size_t size = 0; size < good.size(); ++size)
     {
         ByteReader reader({good.data(), size});
         ASSERT_FALSE(match.Read(reader)) << size;

@@ -22,7 +22,7 @@
 
 using namespace Net;
 
-static constexpr std::uint32_t Sync = dbChannel("SYNC"), Mod = dbChannel("MODM"), Chat = dbChannel("GMCC");
+static constexpr uint32_t Sync = dbChannel("SYNC"), Mod = dbChannel("MODM"), Chat = dbChannel("GMCC");
 
 static ByteVector Bytes(std::string_view text)
 {
@@ -67,7 +67,7 @@ struct Notes : MessageListener
 
     void OnMessageEvent(const MessageEvent& event) override
     {
-        lines.push_back(std::to_string(static_cast<std::uint64_t>(event.sender)) + ":" +
+        lines.push_back(std::to_string(static_cast<uint64_t>(event.sender)) + ":" +
                         std::string(event.payload.begin(), event.payload.end()));
     }
 };

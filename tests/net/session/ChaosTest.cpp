@@ -53,7 +53,7 @@ public:
             break;
         default:
             session.SendData(static_cast<SendMode>(Roll(4)), 0, 1,
-                             ByteVector(static_cast<std::size_t>(Roll(3000))));
+                             ByteVector(static_cast<size_t>(Roll(3000))));
         }
         Run(Roll(Roll(4) == 0 ? 10'000 : 600));
     }
@@ -107,7 +107,7 @@ private:
         {
             return;
         }
-        mNames[machine] = {static_cast<std::uint8_t>(machine), ++mJoins};
+        mNames[machine] = {static_cast<uint8_t>(machine), ++mJoins};
         for (int i = 0, host = Roll(Count); i < Count; ++i, host = (host + 1) % Count)
         {
             if (mParty[host].IsHost())
@@ -156,7 +156,7 @@ private:
 
     LanParty mParty{Count};
     std::mt19937 mRandom;
-    std::uint8_t mJoins = 0;
+    uint8_t mJoins = 0;
     std::array<ByteVector, Count> mNames; // what each joined with: its number and that of the join
     std::array<std::map<PeerId, ByteVector>, Count>
         mSeen; // the peers' names, as the events told each machine

@@ -9,7 +9,7 @@
 using namespace Net;
 
 /// Bytes; 0 under the sanitizers.
-static std::size_t GetMemoryInUse()
+static size_t GetMemoryInUse()
 {
     return mallinfo2().uordblks;
 }
@@ -22,7 +22,7 @@ struct HostilityTest : testing::Test
     std::unique_ptr<Wire> stranger = party.network.AddMachine();
     Mutator mutator;
 
-    std::size_t memoryBefore;
+    size_t memoryBefore;
 
     HostilityTest()
     {
@@ -91,15 +91,15 @@ TEST_F(HostilityTest, MutatedMessagesInGoodDatagrams)
                                'T',
                                8,
                                0,
-                               static_cast<std::uint8_t>(mutator.Pick(5)),
-                               static_cast<std::uint8_t>(mutator.Pick(5))};
-        const std::size_t size = mutator.Pick(100);
-        datagram.push_back(static_cast<std::uint8_t>(size));
+                               static_cast<uint8_t>(mutator.Pick(5)),
+                               static_cast<uint8_t>(mutator.Pick(5))};
+        const size_t size = mutator.Pick(100);
+        datagram.push_back(static_cast<uint8_t>(size));
         datagram.push_back(0);
-        datagram.push_back(static_cast<std::uint8_t>(mutator.Pick(18)));
+        datagram.push_back(static_cast<uint8_t>(mutator.Pick(18)));
         while (datagram.size() < 10 + size)
         {
-            datagram.push_back(mutator.Pick(2) ? 0 : static_cast<std::uint8_t>(mutator.Pick(256)));
+            datagram.push_back(mutator.Pick(2) ? 0 : static_cast<uint8_t>(mutator.Pick(256)));
         }
         Attack(datagram);
         if (round % 50 == 0)
@@ -120,7 +120,7 @@ TEST_F(HostilityTest, UnfinishedMessagesOfMany)
     // Each sends the first 200 parts of 255, as long as they can be.
     for (int index = 0; index < 200; ++index)
     {
-        const auto part = static_cast<std::uint8_t>(index);
+        const auto part = static_cast<uint8_t>(index);
         ByteVector datagram = {'Z', 'u', 'n', 'T', 8, 0, 0, 0, 0xD9, 7, 16, 1, 0, 0, 0, part, 255, 0xD0, 7};
         datagram.resize(datagram.size() + 2000);
         for (const auto& machine : crowd)
@@ -143,7 +143,8 @@ TEST_F(HostilityTest, SomebodyElsesName)
     Address from;
     ByteVector answer;
     while (stranger->Receive(from, answer)) // broadcasts
-    {}
+    {
+    }
     stranger->Send(party.GetAddress(1), packet);
     party.Run(100);
     EXPECT_FALSE(stranger->Receive(from, answer));
@@ -180,7 +181,7 @@ TEST_F(HostilityTest, RefusedJoinersCannotAimTheHostAtOthers)
     SessionMessage::Write(
         SessionMessage::RequestJoinMessage{addresses, party.At(0).banned, LanParty::SessionId}, message);
     ByteVector packet = {
-        'Z', 'u', 'n', 'T', 8, 0, 99, 0, std::uint8_t(message.size()), std::uint8_t(message.size() >> 8)};
+        'Z', 'u', 'n', 'T', 8, 0, 99, 0, uint8_t(message.size()), uint8_t(message.size() >> 8)};
     packet.insert(packet.end(), message.begin(), message.end());
     for (int i = 0; i < 20; ++i)
     {
@@ -199,12 +200,12 @@ TEST_F(HostilityTest, RefusedJoinersCannotAimTheHostAtOthers)
 TEST_F(HostilityTest, MemberWhoAcknowledgesNothing)
 {
     party.At(2).wire.tamper = [](ByteVector& datagram) {
-        for (std::size_t at = 10; at + 16 <= datagram.size();
-             at += 2 + datagram[at - 2] + datagram[at - 1] * std::size_t(256))
+        for (size_t at = 10; at + 16 <= datagram.size();
+             at += 2 + datagram[at - 2] + datagram[at - 1] * size_t(256))
         {
             if (datagram[at] == 13) // a peer header
             {
-                std::fill_n(datagram.begin() + static_cast<std::ptrdiff_t>(at) + 6, 10, std::uint8_t(0));
+                std::fill_n(datagram.begin() + static_cast<ptrdiff_t>(at) + 6, 10, uint8_t(0));
             }
         }
     };

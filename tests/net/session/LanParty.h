@@ -23,7 +23,7 @@ public:
 
     Address GetLocalAddress() const override { return mWire->GetLocalAddress(); }
     Address GetBroadcastAddress() const override { return mWire->GetBroadcastAddress(); }
-    SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) override
+    SendResult Send(const Address& to, std::span<const uint8_t> datagram) override
     {
         ByteVector changed(datagram.begin(), datagram.end());
         if (tamper)
@@ -44,7 +44,7 @@ private:
 class LanParty
 {
 public:
-    static constexpr std::uint64_t SessionId = 0x1234567890;
+    static constexpr uint64_t SessionId = 0x1234567890;
 
     struct Machine : Session::ConnectionCallback
     {
@@ -141,7 +141,7 @@ public:
     void Join(int index)
     {
         EXPECT_TRUE((*this)[index].Connect(SessionId, GetAddress(0).ToString(), {},
-                                           {static_cast<std::uint8_t>(index + 1)}));
+                                           {static_cast<uint8_t>(index + 1)}));
     }
 
     /// All are in, ids in the order of the machines, with direct lines where there can be some.
@@ -170,7 +170,7 @@ public:
     {
         for (const char character : text)
         {
-            (*this)[from].SendData(mode, to, 7, ByteVector{static_cast<std::uint8_t>(character)});
+            (*this)[from].SendData(mode, to, 7, ByteVector{static_cast<uint8_t>(character)});
         }
     }
 

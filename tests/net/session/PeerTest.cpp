@@ -17,7 +17,7 @@ TEST(Peers, AcknowledgeThroughTheHostWhileARouteIsStillOpening)
         Peer peer(transport);
         peer.AllocateRoute(Address::Parse("WINaddr:10.0.0.9:6112;"));
 
-        constexpr std::uint32_t number = 1;
+        constexpr uint32_t number = 1;
         ByteVector packet;
         PeerHeader{.flags = PeerHeader::Reliable, .sequence = number}.Write(packet);
         packet.push_back(0);
@@ -26,12 +26,12 @@ TEST(Peers, AcknowledgeThroughTheHostWhileARouteIsStillOpening)
         ProxyList proxies;
         peer.Process(GetElapsedMilliseconds(), proxies);
 
-        std::vector<std::uint32_t> acknowledged;
+        std::vector<uint32_t> acknowledged;
         proxies.Keep([&](const ProxyList::Entry& entry) {
             acknowledged.push_back(entry.header.ackBase);
             return true;
         });
-        EXPECT_EQ(acknowledged, std::vector<std::uint32_t>{number});
+        EXPECT_EQ(acknowledged, std::vector<uint32_t>{number});
     }
     Plat::Time::SetClock(nullptr);
 }

@@ -53,7 +53,7 @@ TEST(SessionMessages, AreReadWholeOrNotAtAll)
     EXPECT_EQ(read.customData, (ByteVector{1, 2, 3}));
     EXPECT_EQ(read.sessionId, 77u);
 
-    for (std::size_t size = 0; size < good.size(); ++size)
+    for (size_t size = 0; size < good.size(); ++size)
     {
         EXPECT_FALSE(Read(read, std::span(good).first(size))) << size;
     }
@@ -121,7 +121,7 @@ TEST(Compression, RefusesBombsAndCutStreams)
     ByteVector big = {0x78, 0x01};
     for (int block = 0; block < 5; ++block)
     {
-        big.insert(big.end(), {static_cast<std::uint8_t>(block == 4), 0xFF, 0xFF, 0, 0});
+        big.insert(big.end(), {static_cast<uint8_t>(block == 4), 0xFF, 0xFF, 0, 0});
         big.resize(big.size() + 65535);
     }
     EXPECT_FALSE(DecompressPayload(big));

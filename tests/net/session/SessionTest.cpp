@@ -88,7 +88,7 @@ TEST(Sessions, AreOnlyForThoseWhoKnowTheirId)
 {
     LanParty party(2);
     party.Host();
-    const auto tryJoining = [&](std::uint64_t id) {
+    const auto tryJoining = [&](uint64_t id) {
         EXPECT_TRUE(party[1].Connect(id, party.GetAddress(0).ToString(), {}, {2}));
         party.Run(12'000);
         return party[1].GetState() == State::Connected;
@@ -208,7 +208,7 @@ TEST(Sessions, BelieveOnlyTheHostAboutOthers)
         party.Start();
         int lieCount = 0;
         party.At(1).wire.tamper = [&](ByteVector& datagram) {
-            constexpr std::size_t start = 26; // of a message to a peer
+            constexpr size_t start = 26; // of a message to a peer
             if (datagram.size() == start + lie.size() && datagram[start] == 9)
             {
                 std::ranges::copy(lie, datagram.begin() + start);
@@ -366,7 +366,7 @@ TEST(Sessions, DeliverAsPromised)
     const std::string newest = party.At(0).Heard(3);
     EXPECT_GT(newest.size(), 50u);
     EXPECT_LT(newest.size(), 200u);
-    std::size_t position = 0;
+    size_t position = 0;
     for (const char character : newest)
     {
         position = all.find(character, position);
@@ -402,7 +402,7 @@ TEST(Sessions, RefuseJoinersWithoutAFreeChannel)
 {
     struct Line : Transport::ConnectionListener
     {
-        void OnPacket(std::span<const std::uint8_t>) override {}
+        void OnPacket(std::span<const uint8_t>) override {}
     };
     LanParty party(2);
     party.Host();

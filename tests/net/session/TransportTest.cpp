@@ -16,7 +16,7 @@ struct Line : Transport::ConnectionListener
 
     explicit Line(Transport& owner) : transport(owner) {}
     ~Line() override { transport.Close(*this); }
-    void OnPacket(std::span<const std::uint8_t> message) override
+    void OnPacket(std::span<const uint8_t> message) override
     {
         heard.emplace_back(message.begin(), message.end());
     }
@@ -27,7 +27,7 @@ struct Ear : Transport::UnroutedListener
     std::vector<ByteVector> heard;
     Transport::ChannelId lastRemoteId = 0;
     void OnUnroutedPacket(const Address&, Transport::ChannelId remoteId,
-                          std::span<const std::uint8_t> message) override
+                          std::span<const uint8_t> message) override
     {
         heard.emplace_back(message.begin(), message.end());
         lastRemoteId = remoteId;
@@ -35,7 +35,7 @@ struct Ear : Transport::UnroutedListener
 };
 
 /// A message as sessions send them: of any length, with the type of game data.
-static ByteVector Message(std::size_t size, std::uint8_t fill = 0)
+static ByteVector Message(size_t size, uint8_t fill = 0)
 {
     ByteVector message(size, fill);
     message[0] = 9;
@@ -117,8 +117,7 @@ TEST_F(TransportTest, CarriesMessagesOfAnyLength)
 {
     Line fromA(a), fromB(b);
     Connect(fromA, fromB);
-    for (const std::size_t size :
-         {std::size_t(1436), std::size_t(1437), std::size_t(100'000), std::size_t(255 * 1429)})
+    for (const size_t size : {size_t(1436), size_t(1437), size_t(100'000), size_t(255 * 1429)})
     {
         fromB.heard.clear();
         a.SendTo(fromA, Message(size, 7));
@@ -133,24 +132,24 @@ TEST_F(TransportTest, CarriesMessagesOfAnyLength)
 
 TEST(Fragments, AreAboutEquallyLong)
 {
-    const auto lengths = [](std::size_t size) {
-        std::vector<std::size_t> result;
+    const auto lengths = [](size_t size) {
+        std::vector<size_t> result;
         for (const auto piece : SplitEqually(ByteVector(size), 1429))
         {
             result.push_back(piece.size());
         }
         return result;
     };
-    EXPECT_EQ(lengths(1429), (std::vector<std::size_t>{1429}));
-    EXPECT_EQ(lengths(1437), (std::vector<std::size_t>{718, 719}));
-    EXPECT_EQ(lengths(4286), (std::vector<std::size_t>{1428, 1428, 1430}));
+    EXPECT_EQ(lengths(1429), (std::vector<size_t>{1429}));
+    EXPECT_EQ(lengths(1437), (std::vector<size_t>{718, 719}));
+    EXPECT_EQ(lengths(4286), (std::vector<size_t>{1428, 1428, 1430}));
 }
 
 TEST(Fragments, MakeAMessageOnlyInOrder)
 {
     using Result = FragmentAssembler::Result;
     FragmentAssembler assembler;
-    const auto add = [&](std::uint32_t group, std::uint8_t index, std::uint8_t count) {
+    const auto add = [&](uint32_t group, uint8_t index, uint8_t count) {
         ByteVector packet;
         SessionMessage::Write(SessionMessage::FragmentMessage{group, index, count, {index}}, packet);
         return assembler.Add(packet, 100 + index);
@@ -291,7 +290,7 @@ TEST_F(TransportTest, LeavesForeignDatagramsToTheirHandler)
     struct Handler : Transport::EventHandler
     {
         ByteVector heard;
-        bool HandleRawDatagram(const Address&, std::span<const std::uint8_t> datagram) override
+        bool HandleRawDatagram(const Address&, std::span<const uint8_t> datagram) override
         {
             heard.assign(datagram.begin(), datagram.end());
             return true;
@@ -319,7 +318,7 @@ TEST_F(TransportTest, KeepsTheOrderWhileTheWireIsBusy)
         explicit BusyWire(std::vector<ByteVector>& target) : sent(target) {}
         Address GetLocalAddress() const override { return sock::Address{1, 1}; }
         Address GetBroadcastAddress() const override { return sock::Address{2, 1}; }
-        SendResult Send(const Address&, std::span<const std::uint8_t> datagram) override
+        SendResult Send(const Address&, std::span<const uint8_t> datagram) override
         {
             if (room == 0)
             {
@@ -335,7 +334,7 @@ TEST_F(TransportTest, KeepsTheOrderWhileTheWireIsBusy)
     auto wire = std::make_unique<BusyWire>(sent);
     BusyWire& busy = *wire;
     Transport transport(std::move(wire));
-    for (std::uint8_t i = 1; i <= 3; ++i)
+    for (uint8_t i = 1; i <= 3; ++i)
     {
         transport.SendToAddress(sock::Address{3, 1}, ByteVector{i});
     }

@@ -7,14 +7,14 @@
 
 using namespace Net;
 
-static constexpr std::uint8_t Ordered = PeerHeader::Reliable | PeerHeader::Sequenced;
+static constexpr uint8_t Ordered = PeerHeader::Reliable | PeerHeader::Sequenced;
 
 struct ReceiveWindowTest : testing::Test
 {
     ReceiveWindow window;
 
     /// What comes out, one payload after the other.
-    std::string Take(std::uint8_t flags, std::uint32_t number, const std::string& text)
+    std::string Take(uint8_t flags, uint32_t number, const std::string& text)
     {
         PeerHeader header;
         header.flags = flags;
@@ -51,7 +51,7 @@ TEST_F(ReceiveWindowTest, BringsOrderedPiecesIntoOrder)
 
 TEST_F(ReceiveWindowTest, JoinsSegments)
 {
-    constexpr std::uint8_t Segment = Ordered | PeerHeader::Segment;
+    constexpr uint8_t Segment = Ordered | PeerHeader::Segment;
     EXPECT_EQ(Take(Segment, 1, "one"), "");
     EXPECT_EQ(Take(Segment | PeerHeader::LastSegment, 3, "three"), "");
     EXPECT_EQ(Take(Segment, 2, "two"), "onetwothree ");
@@ -79,7 +79,7 @@ TEST_F(ReceiveWindowTest, AcknowledgesUnorderedPieces)
         piece.header.sequence = sender.TakeNumber(PeerHeader::Reliable);
         sender.Keep(piece);
     }
-    for (const std::uint32_t number : {7, 2, 4, 1, 5})
+    for (const uint32_t number : {7, 2, 4, 1, 5})
     {
         EXPECT_EQ(Take(PeerHeader::Reliable, number, "x"), "x ");
         EXPECT_EQ(Take(PeerHeader::Reliable, number, "x"), "");

@@ -186,7 +186,7 @@ TEST_F(ClipTest, EveryCommandComesBackFromItsFile)
     EXPECT_EQ(read->tracks.at(0)->commands.at(7)->GetTime(), 8);
     EXPECT_EQ(getBytes(*read), bytes);
 
-    for (std::size_t at = 0; at < bytes.size(); ++at)
+    for (size_t at = 0; at < bytes.size(); ++at)
     {
         logs.Write("cut.clip", bytes.substr(0, at));
         EXPECT_FALSE(ClipFile::Load("log:cut.clip")) << at;

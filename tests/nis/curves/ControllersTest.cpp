@@ -23,14 +23,14 @@ protected:
     }
     ~Placements() override { ControllerTable::Reset(); }
 
-    LinkController& Get(std::uint32_t id) const { return static_cast<LinkController&>(*streams[id - 1]); }
+    LinkController& Get(uint32_t id) const { return static_cast<LinkController&>(*streams[id - 1]); }
 
-    const TransformController* FindTransformController(std::uint32_t id) const override
+    const TransformController* FindTransformController(uint32_t id) const override
     {
         return id == 1 || id == 2 ? &Get(id) : nullptr;
     }
 
-    LinkController& Place(std::uint32_t id, const Math::Vector3f& position, std::uint32_t watched)
+    LinkController& Place(uint32_t id, const Math::Vector3f& position, uint32_t watched)
     {
         Get(id).InitChannels();
         Get(id).GetPosition().SetValue(position);
@@ -49,7 +49,7 @@ void FillCurves(Controller& controller, float& value)
         curve->InitChannel(KeyOf("v"), -99, 99);
         AddKeys(*curve->GetChannel(), {{0, ++value}, {2, -value}});
     }
-    for (std::uint32_t i = 0; i < controller.GetChildCount(); ++i)
+    for (uint32_t i = 0; i < controller.GetChildCount(); ++i)
     {
         FillCurves(*controller.GetChild(i), value);
     }

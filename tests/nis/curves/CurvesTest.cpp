@@ -11,7 +11,7 @@ TEST(Curve, RunsBetweenItsKeysAsTheirModesSay)
 {
     const struct
     {
-        std::uint32_t mode;
+        uint32_t mode;
         float time, value;
     } cases[] = {{EventCurveKey::Linear, 1.5f, 2.5f},  {EventCurveKey::Free, 2, 5},
                  {EventCurveKey::Free, 1.5f, 1.5625f}, {EventCurveKey::Zero, 2.9f, 0},
@@ -81,7 +81,7 @@ TEST(Polynomial, HasItsRootsInOrderAndWithinTheInterval)
 TEST(Channel, KeepsItsKeysInOrder)
 {
     Channel channel(EventKind::Bool);
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     for (const float time : {1, 5, 0, 6})
     {
         channel.AddKey(Event::Create(EventKind::Bool, ++id, time));

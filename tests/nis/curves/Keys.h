@@ -8,7 +8,7 @@
 
 /// Keys of time and value.
 inline void AddKeys(NIS::Channel& curve, std::initializer_list<Math::Vector2f> keys,
-                    std::uint32_t mode = NIS::EventCurveKey::Linear)
+                    uint32_t mode = NIS::EventCurveKey::Linear)
 {
     for (const auto& [time, value] : keys)
     {
@@ -19,7 +19,7 @@ inline void AddKeys(NIS::Channel& curve, std::initializer_list<Math::Vector2f> k
     }
 }
 
-using Bytes = std::vector<std::uint8_t>;
+using Bytes = std::vector<uint8_t>;
 
 template<class F> Bytes Written(F&& write)
 {
@@ -42,7 +42,7 @@ template<class F> auto ReadFrom(Bytes bytes, F&& read)
 }
 
 /// A data chunk of floats.
-inline void WriteFloats(Chunky& out, std::uint32_t version, std::initializer_list<float> values)
+inline void WriteFloats(Chunky& out, uint32_t version, std::initializer_list<float> values)
 {
     out.WriteDataChunk(DataChunkId, version);
     out.WriteArray(values.begin(), values.size());

@@ -171,7 +171,8 @@ TEST_F(Cameras, NoEventIsLostOrPlayedTwice)
                 const CutLog& noted = LogCuts();
                 player.Play();
                 for (int i = 0; i < skipAfter && player.Update(1 / rate) == Player::Playing; ++i)
-                {}
+                {
+                }
                 player.Skip();
                 EXPECT_EQ(noted.times, all)
                     << start << ", " << rate << " a second, skipped after " << skipAfter;

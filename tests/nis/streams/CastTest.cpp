@@ -79,7 +79,7 @@ protected:
             command.Clone();
     }
 
-    template<class Instance = ActorInstance> AnimatorVisual& Actor(std::uint32_t streamId = 1)
+    template<class Instance = ActorInstance> AnimatorVisual& Actor(uint32_t streamId = 1)
     {
         const VisualId id = dynamic_cast<Instance&>(*stage.player.FindInstance(streamId)).visual;
         return dynamic_cast<AnimatorVisual&>(*AnimatorDispatch::Get()->GetVisual(id));
@@ -90,7 +90,7 @@ protected:
         return visual.GetData().GetVariable(GetKey(name));
     }
 
-    static std::size_t CountVisuals()
+    static size_t CountVisuals()
     {
         Show();
         return Viz::Manager::Get()->GetObjects().size();
@@ -206,7 +206,7 @@ TEST_F(CastTest, TheSameActorsRemainHoweverItEnds)
     stage.cinematic.squadRecords = {{"unused", "rifles", "", 1}, {"first", "rifles", "", 1}};
 
     const auto endings = stage.GetEndings();
-    for (std::size_t i = 0; i < endings.size(); ++i)
+    for (size_t i = 0; i < endings.size(); ++i)
     {
         const bool isDropped = i == 3;
         recruiter->entities.clear();

@@ -27,7 +27,7 @@ public:
         return info;
     }
 
-    template<class T> static T& AddEvent(NIS::StreamInfo& info, std::uint32_t channel, float time)
+    template<class T> static T& AddEvent(NIS::StreamInfo& info, uint32_t channel, float time)
     {
         std::unique_ptr<T> event = T::Make(time);
         T& added = *event;
@@ -55,13 +55,13 @@ public:
         SetCurve(position.GetChild(1), {{0, 0}});
         SetCurve(position.GetChild(2), {{0, 20}});
         NIS::Controller& rotation = info.GetSlot<NIS::TransformController>(0)->GetRotation();
-        for (std::uint32_t axis = 0; axis < 3; ++axis)
+        for (uint32_t axis = 0; axis < 3; ++axis)
         {
             SetCurve(rotation.GetChild(axis), {{0, 0}});
         }
     }
 
-    std::vector<std::uint8_t> Encode() const
+    std::vector<uint8_t> Encode() const
     {
         RamStream file;
         Chunky out(file);
@@ -69,7 +69,7 @@ public:
         return file.GetData();
     }
 
-    std::unique_ptr<NIS::Cinematic> Decode(std::vector<std::uint8_t> bytes) const
+    std::unique_ptr<NIS::Cinematic> Decode(std::vector<uint8_t> bytes) const
     {
         RamStream file(bytes);
         Chunky in(file, 0, Chunky::AcceptNewer);

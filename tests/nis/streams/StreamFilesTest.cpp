@@ -18,9 +18,9 @@ using namespace NIS;
 
 /// A stream of an older file: its values, then one list with a curve of the value 7 under that name.
 template<class Info>
-std::unique_ptr<Stream> LoadOld(const char (&folder)[5], std::uint32_t version, std::uint32_t dataVersion,
+std::unique_ptr<Stream> LoadOld(const char (&folder)[5], uint32_t version, uint32_t dataVersion,
                                 const std::function<void(Chunky&)>& writeValues, const char* curve,
-                                std::uint32_t component)
+                                uint32_t component)
 {
     RamStream file;
     Chunky out(file);
@@ -53,9 +53,13 @@ template<class... A> std::function<void(Chunky&)> Values(A... values)
     return [=](Chunky& out) {
         const auto write = [&]<class T>(T value) {
             if constexpr (std::is_same_v<T, const char*>)
+            {
                 out.WriteString(value);
+            }
             else
+            {
                 out.WriteGenericStruct(&value, sizeof value);
+            }
         };
         (write(values), ...);
     };
@@ -123,14 +127,14 @@ TEST(StreamFiles, AMutatedFileIsReadOrRefused)
     stage.Add<PostProcessStreamInfo>();
     stage.Add<SimTriggerStreamInfo>();
     stage.Add<SoundStreamInfo>();
-    const std::vector<std::uint8_t> whole = stage.Encode();
+    const std::vector<uint8_t> whole = stage.Encode();
     ASSERT_EQ(stage.Decode(whole)->GetKindGroups().size(), 10u);
 
     int refused = 0;
     Mutator mutator;
     for (int round = 0; round < Mutator::Rounds(2000); ++round)
     {
-        const std::vector<std::uint8_t> bytes = mutator.Mutate(whole);
+        const std::vector<uint8_t> bytes = mutator.Mutate(whole);
         try
         {
             stage.Decode(bytes);

@@ -186,7 +186,7 @@ TEST_F(SurroundingsTest, AMoviePlaysFromEachStartAndIsClosedAtTheEnd)
     }
     stage.Run(0.7f);
     EXPECT_FALSE(instance.isShown) << "it has run out";
-    const std::uint32_t id = instance.FindMovie()->GetId();
+    const uint32_t id = instance.FindMovie()->GetId();
     stage.player.Skip();
     EXPECT_FALSE(ra::MovieManager::Instance()->GetMovie(id));
     EXPECT_LT(log.Lines().size(), 10u) << "the lost one is not tried at every step";
@@ -220,10 +220,10 @@ protected:
         return event;
     }
 
-    tonekit::ContainerRef FindSound(std::size_t index)
+    tonekit::ContainerRef FindSound(size_t index)
     {
         const auto& instance = dynamic_cast<SoundInstance&>(*stage.player.FindInstance(1));
-        const std::uint32_t id = instance.GetInfo().GetEvents(0, EventKind::Sound)[index]->id;
+        const uint32_t id = instance.GetInfo().GetEvents(0, EventKind::Sound)[index]->id;
         return instance.FindSoundContainer(id)->shared_from_this();
     }
 

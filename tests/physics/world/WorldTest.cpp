@@ -113,7 +113,7 @@ TEST_F(PhyWorld, BodiesComeAndGoInBatches)
     world->RemoveAnimatorData(never);
     EXPECT_TRUE(world->IsBatchEmpty());
 
-    for (std::size_t i = 0; i < world->LargestBatch; ++i)
+    for (size_t i = 0; i < world->LargestBatch; ++i)
     {
         Make(top, {float(i), 0, 0});
     }
@@ -322,7 +322,7 @@ TEST_F(PhyWorld, ABlueprintComesBackFromItsFileAndNoMutatedOneDoesHarm)
     EXPECT_EQ(loaded->FindRig("joined")->bodies.at(0).motion, Keyframed);
     EXPECT_EQ(loaded->FindRig("joined")->constraints.size(), 1u);
 
-    const auto changed = [&bytes](std::size_t at, std::string_view text) {
+    const auto changed = [&bytes](size_t at, std::string_view text) {
         return std::string(bytes).replace(at, text.size(), text);
     };
     const std::pair<std::string, const char*> faults[] = {
@@ -341,7 +341,7 @@ TEST_F(PhyWorld, ABlueprintComesBackFromItsFileAndNoMutatedOneDoesHarm)
         EXPECT_TRUE(log.Contains(message) && log.Contains("LOAD ERROR")) << message;
     }
     EXPECT_TRUE(load(changed(bytes.find("GRBI") + 4, "\x63"))) << "its version does not count";
-    for (std::size_t i = 0; i < bytes.size(); ++i)
+    for (size_t i = 0; i < bytes.size(); ++i)
     {
         EXPECT_FALSE(load(bytes.substr(0, i))) << i;
     }

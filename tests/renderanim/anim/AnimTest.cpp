@@ -39,14 +39,14 @@ protected:
     }
 
     ObjectBag bag;
-    std::uint64_t size = 0;
+    uint64_t size = 0;
 };
 
 TEST_F(AnimFile, KeysComeBackAndAreInterpolatedBetweenNeighbours)
 {
     KeyFramedAnim plain("wave", 2);
     CompressedAnim compressed("wave", 2);
-    std::vector<std::uint64_t> sizes;
+    std::vector<uint64_t> sizes;
     for (KeyFramedAnim* written : {&plain, static_cast<KeyFramedAnim*>(&compressed)})
     {
         written->AddChannel(
@@ -167,7 +167,7 @@ TEST(Anim, BuildsOneChannelMapForEachLayoutWhateverThreadAsks)
     const ChannelMap here = anim.GetChannelRemap(layout);
     worker.join();
     EXPECT_EQ(here.data(), elsewhere.data());
-    EXPECT_EQ(std::vector(here.begin(), here.end()), (std::vector<std::int16_t>{NoChannel, 1}));
+    EXPECT_EQ(std::vector(here.begin(), here.end()), (std::vector<int16_t>{NoChannel, 1}));
 }
 
 TEST(Skeleton, ReadsBonesOfEveryVersion)
@@ -179,7 +179,7 @@ TEST(Skeleton, ReadsBonesOfEveryVersion)
     chunky.WriteDataChunk(dbChannel("INFO"), 1);
     chunky.WriteU32(7);
     chunky.PopChunk();
-    for (std::uint32_t version = 1; version <= 7; ++version)
+    for (uint32_t version = 1; version <= 7; ++version)
     {
         const float stretch = version == 3 ? 2 : 1;
         const Math::Matrix43f local{{{stretch, 0, 0}, {0, 1, 0}, {0, 0, 1}, {5e-11f, 1, 0}}};
@@ -187,7 +187,7 @@ TEST(Skeleton, ReadsBonesOfEveryVersion)
         chunky.WriteI32(version == 4 ? 5 : int(version) - 2); // the one before; for one of them a later one
         chunky.WriteArray(std::vector<float>(4).data(), version == 1 ? 4 : 1);
         chunky.WriteGenericStruct(&local, sizeof local);
-        chunky.WriteArray(std::vector<float>(7).data(), std::size_t(wordsBehindTransform[version]));
+        chunky.WriteArray(std::vector<float>(7).data(), size_t(wordsBehindTransform[version]));
         if (version == 7)
         {
             CustomAttributes attributes;

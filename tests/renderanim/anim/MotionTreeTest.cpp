@@ -71,7 +71,7 @@ protected:
     std::string Describe() const
     {
         std::string text;
-        for (std::size_t i = 0; i < list.GetCount(); ++i)
+        for (size_t i = 0; i < list.GetCount(); ++i)
         {
             text += Fault::Format("%s:%d ", list.GetState(i).anim->GetName(),
                                   std::lround(list.GetState(i).fade * 10));

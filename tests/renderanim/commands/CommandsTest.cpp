@@ -228,7 +228,7 @@ TEST_F(SoundCommandTest, ALoopThatNobodyWouldStopIsStoppedAtOnce)
 TEST_F(SoundCommandTest, ACrashIsAsLoudAsItsContact)
 {
     const auto crash = [&](float velocity) {
-        const std::uint32_t contact = context->AllocateContact();
+        const uint32_t contact = context->AllocateContact();
         context->SetContactValue(contact, ra::DCAContext::ImpactVelocity, velocity);
         man->TriggerEvent(nullptr, dca::GetKey("crash"), false, 0);
         context->FreeContact(contact); // the sound keeps the last value

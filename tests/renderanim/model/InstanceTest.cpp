@@ -43,7 +43,7 @@ public:
     struct Binding : dca::Context::UpdateBinding
     {
         bool Update(dca::Context&, float) override { return !isStopped; }
-        void Notify(std::uint8_t) override {}
+        void Notify(uint8_t) override {}
         void Stop() override { isStopped = true; }
         bool isStopped = false;
     };
@@ -394,7 +394,7 @@ TEST_F(ModelInstance, ManyAreUpdatedOnWorkersAsOneIsAlone)
     BeginParallelUpdate();
     {
         std::vector<std::jthread> workers;
-        for (std::size_t i = 1; i < men.size(); ++i)
+        for (size_t i = 1; i < men.size(); ++i)
         {
             workers.emplace_back([&, i] { march(*men[i]); });
         }
@@ -412,9 +412,9 @@ TEST_F(ModelInstance, ManyAreUpdatedOnWorkersAsOneIsAlone)
 TEST(DCAContext, KeepsSixteenContacts)
 {
     DCAContext context;
-    std::uint32_t current = 9;
+    uint32_t current = 9;
     EXPECT_FALSE(context.GetCurrentContact(current));
-    for (std::uint32_t id = 1; id <= DCAContext::MaxContacts; ++id)
+    for (uint32_t id = 1; id <= DCAContext::MaxContacts; ++id)
     {
         EXPECT_EQ(context.AllocateContact(), id);
     }

@@ -13,8 +13,8 @@ using namespace ra;
 constexpr MathPrim::PackedColour Black = 0xFF000000, Red = 0xFFFF0000, Green = 0xFF00FF00, Blue = 0xFF0000FF,
                                  White = 0xFFFFFFFF;
 
-Inv::ResourceRef AddTexture(const char* name, MathPrim::PackedColour colour, std::uint32_t side = 128,
-                            std::uint32_t format = sp::Texture::FormatDxt5)
+Inv::ResourceRef AddTexture(const char* name, MathPrim::PackedColour colour, uint32_t side = 128,
+                            uint32_t format = sp::Texture::FormatDxt5)
 {
     ColourImage image(side, side);
     std::fill_n(image.data, image.count, colour);
@@ -29,7 +29,7 @@ TEST_F(TeamTexture, IsTintedOnceForEachColourAndOpaqueInItsLowerLeft)
 {
     RegisterPlayerColour(0, 1000, 0xFFFF8000, 0);
     RegisterPlayerColour(1, 1001, 0xFFFF8000, 0);
-    for (const std::uint32_t format : {sp::Texture::FormatDxt5, sp::Texture::FormatColour})
+    for (const uint32_t format : {sp::Texture::FormatDxt5, sp::Texture::FormatColour})
     {
         const Inv::ResourceRef source =
             AddTexture(format == sp::Texture::FormatDxt5 ? "packed" : "plain", 0x00FFFFFF, 128, format);
@@ -54,14 +54,14 @@ TEST_F(TeamTexture, IsTintedOnceForEachColourAndOpaqueInItsLowerLeft)
 TEST_F(TeamTexture, BlocksKeepTheirNumberOfColours)
 {
     const Inv::ResourceRef source = AddTexture("dots", White, 8, sp::Texture::FormatDxt1);
-    const std::uint16_t blocks[2][4] = {{0xF800, 0x8000}, {0x8000, 0xF800}};
+    const uint16_t blocks[2][4] = {{0xF800, 0x8000}, {0x8000, 0xF800}};
     ASSERT_TRUE(
         source.Data<TextureSet>()->GetTexture()->Upload({.width = 8, .height = 4}, blocks, sizeof blocks));
     RegisterPlayerColour(0, 1, Blue, 0);
     sp::Texture::Locked locked;
     sp::Texture& tinted = *MakeTeamTexture(1, source).Data<TextureSet>()->GetTexture();
     ASSERT_TRUE(tinted.LockRegion({}, 2, locked));
-    const std::uint16_t wanted[2][4] = {{0x0821, 0}, {0, 0x0821}};
+    const uint16_t wanted[2][4] = {{0x0821, 0}, {0, 0x0821}};
     EXPECT_EQ(std::memcmp(locked.data, wanted, sizeof wanted), 0);
     tinted.Unlock();
     EXPECT_TRUE(log.Contains("Texture [dots] is DXT1 instead of DXT5"));
@@ -111,15 +111,15 @@ protected:
     /// What is seen of the place (x, y, 0), with each channel either full or empty.
     MathPrim::PackedColour Look(float x, float y) const
     {
-        const std::uint32_t pixel =
-            mPixels.at(std::size_t(int(64 - 16 * y) * ModelServices::ScreenSide + int(64 + 16 * x)));
+        const uint32_t pixel =
+            mPixels.at(size_t(int(64 - 16 * y) * ModelServices::ScreenSide + int(64 + 16 * x)));
         return Black | (pixel >> 7 & 0x010101) * 255;
     }
 
     ModelFileExtras extras;
 
 private:
-    std::vector<std::uint32_t> mPixels;
+    std::vector<uint32_t> mPixels;
 };
 
 TEST_F(ModelPicture, TwoOfOneModelShowTheirOwnPoseAndColour)

@@ -90,7 +90,7 @@ TEST_F(ModelFiles, EverythingComesBackFromOneFileAndFromThree)
         EXPECT_EQ(model->GetAnimEvents().GetAnimEventCount(), 2u);
 
         Material& cloth = *model->GetBag().materials.Find("cloth");
-        std::uint32_t channel = 0;
+        uint32_t channel = 0;
         Inv::ResourceRef skin;
         ASSERT_TRUE(cloth.FindTextureChannel(KeyOf("diffuseTex"), channel) &&
                     cloth.GetChannelTexture(channel, skin) && skin);
@@ -216,7 +216,7 @@ TEST_F(ModelFiles, AMutatedFileIsRefusedWithItsNameOrCanBeUsed)
     SaveModel("good", *soldier, AddOneOfEach());
     const std::string good = services.folder.Read("good.mdq");
     // Most bytes are keys and vertices; half of the changes go into what follows them.
-    const std::size_t tail = good.find("MTRX");
+    const size_t tail = good.find("MTRX");
     Mutator mutator;
     int refused = 0, used = 0;
     for (int round = 0; round < Mutator::Rounds(1500); ++round)

@@ -59,7 +59,7 @@ protected:
     static std::string ListShownParts(const Instance& instance)
     {
         std::string names;
-        for (std::uint32_t i = 0; i < instance.GetVisibleParts().GetSize(); ++i)
+        for (uint32_t i = 0; i < instance.GetVisibleParts().GetSize(); ++i)
         {
             names += instance.GetVisibleParts().Get(i)
                          ? instance.GetModel().GetRootMesh()->GetPartName(i) + std::string(" ")

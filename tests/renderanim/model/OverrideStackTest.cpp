@@ -24,7 +24,7 @@ protected:
         bool changesMaterials = false;
     };
 
-    Note& Add(std::int32_t id, char letter, bool isForMeshes)
+    Note& Add(int32_t id, char letter, bool isForMeshes)
     {
         auto note = std::make_unique<Note>(text, letter, isForMeshes);
         Note& result = *note;

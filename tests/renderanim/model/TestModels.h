@@ -77,8 +77,8 @@ inline void AddSquares(ra::RenderModel& model, const char* name, const std::vect
     mesh->material = bag.materials.Get(0);
     for (const int index : bones)
     {
-        const ra::Bone& bone = model.GetSkeleton()->GetBone(std::size_t(index));
-        const auto first = std::uint32_t(mesh->positions.size());
+        const ra::Bone& bone = model.GetSkeleton()->GetBone(size_t(index));
+        const auto first = uint32_t(mesh->positions.size());
         for (const Math::Vector2f corner : {Math::Vector2f{0, 0}, {1, 0}, {0, 1}, {1, 1}})
         {
             // Slanted a little, so that the whole has a depth.
@@ -87,7 +87,7 @@ inline void AddSquares(ra::RenderModel& model, const char* name, const std::vect
                                                                          corner.y / 10 - 0.05f});
             mesh->texCoords[0].push_back(corner);
             ra::Influence& influence = mesh->influences.emplace_back();
-            influence.bone[0] = std::uint32_t(mesh->bones.size());
+            influence.bone[0] = uint32_t(mesh->bones.size());
             influence.weight[0] = 1;
         }
         mesh->AddTriangle(first, first + 2, first + 1);
@@ -133,7 +133,7 @@ void AddTurning(ra::RenderModel& model, const char* name, const std::vector<int>
     auto anim = std::make_unique<AnimType>(name, 1.f);
     for (const int index : bones)
     {
-        const ra::Bone& bone = model.GetSkeleton()->GetBone(std::size_t(index));
+        const ra::Bone& bone = model.GetSkeleton()->GetBone(size_t(index));
         std::vector<float> times;
         std::vector<ra::TransformSample> samples;
         for (int key = 0; key <= 24; ++key)

@@ -4,35 +4,35 @@ namespace
 {
 struct Accounts : ServiceTest
 {
-    std::uint32_t Validate(Program& program, const String& name, const String& digest,
-                           std::uint32_t major = 600)
+    uint32_t Validate(Program& program, const String& name, const String& digest, uint32_t major = 600)
     {
-        std::uint32_t result = 100;
+        uint32_t result = 100;
         Do(CallValidateAccount, program.accounts, name, digest, major, 0, u"", u"", &result, nullptr);
         return result;
     }
 
-    std::uint32_t Reset(Program& program, const String& answer)
+    uint32_t Reset(Program& program, const String& answer)
     {
-        return Ask<std::uint32_t>(CallResetPassword, program.accounts, u"anna", answer, u"in the clear",
-                                  OtherDigest);
+        return Ask<uint32_t>(CallResetPassword, program.accounts, u"anna", answer, u"in the clear",
+                             OtherDigest);
     }
 };
 
 TEST_F(Accounts, WhatIsNoAccountIsRefused)
 {
     const ProgramPtr guest = Guest();
-    const std::tuple<String, String, String, std::uint32_t> cases[] = {
-        {u"anna", Digest, u"a@b", 0},
-        {u"ANNA", Digest, u"a@b", 1},
-        {u"gUest", Digest, u"a@b", 1},
-        {u"an", Digest, u"a@b", 3},
-        {u"x'); DROP TABLE", Digest, u"a@b", 3},
-        {u"bert", u"secret", u"a@b", 3},
-        {u"bert", Digest, u"", 5},
-        {u"bert", Digest, u"a b@c", 5}};
+    const std::tuple<String, String, String, uint32_t> cases[] = {{u"anna", Digest, u"a@b", 0},
+                                                                  {u"ANNA", Digest, u"a@b", 1},
+                                                                  {u"gUest", Digest, u"a@b", 1},
+                                                                  {u"an", Digest, u"a@b", 3},
+                                                                  {u"x'); DROP TABLE", Digest, u"a@b", 3},
+                                                                  {u"bert", u"secret", u"a@b", 3},
+                                                                  {u"bert", Digest, u"", 5},
+                                                                  {u"bert", Digest, u"a b@c", 5}};
     for (const auto& [name, digest, email, expected] : cases)
+    {
         EXPECT_EQ(CreateAccount(*guest, name, digest, email), expected) << Fault::ToNarrow(name.GetText());
+    }
 
     EXPECT_EQ(Validate(*guest, u"Anna", Digest), 0u);
     EXPECT_EQ(Validate(*guest, u"anna", OtherDigest), 1u);
@@ -68,7 +68,7 @@ TEST_F(Accounts, AGuestMayDoLittleAndNothingWithoutTheDigest)
               Result::InvalidPassword);
     EXPECT_FALSE(Ask<bool>(CallChangePassword, guest->accounts, u"anna", OtherDigest, OtherDigest));
     EXPECT_FALSE(Ask<bool>(CallSetAccountDetails, guest->accounts, u"anna", OtherDigest, u"c@d", 1, u"x"));
-    EXPECT_EQ(Ask<std::uint32_t>(CallCreateProfile, guest->profiles, u"spy", OtherDigest, u"", u"anna"), 1u);
+    EXPECT_EQ(Ask<uint32_t>(CallCreateProfile, guest->profiles, u"spy", OtherDigest, u"", u"anna"), 1u);
     EXPECT_EQ(Validate(*guest, u"anna", OtherDigest), 1u);
     EXPECT_EQ(Heard(*anna), Lines{});
 }
@@ -99,10 +99,12 @@ TEST_F(Accounts, ProfilesComeAndGoAndTheirIdsAreNeverUsedAgain)
 {
     const ProgramPtr anna = Player(u"anna"), other = Guest();
     const auto create = [&](const String& name) {
-        return Ask<std::uint32_t>(CallCreateProfile, anna->profiles, name, Digest, u"", u"anna");
+        return Ask<uint32_t>(CallCreateProfile, anna->profiles, name, Digest, u"", u"anna");
     };
     for (const char16_t* name : {u"an2", u"an3", u"an4", u"an5", u"an6", u"an7", u"an8"})
+    {
         EXPECT_EQ(create(name), 0u);
+    }
     EXPECT_EQ(std::tuple(create(u"an9"), create(u"AN2"), create(u"a b")), std::tuple(4, 3, 5));
 
     ASSERT_EQ(LogIn(*other, u"an7", Digest), Result::Success);
@@ -126,7 +128,9 @@ TEST_F(Accounts, GuessingTheSecretAnswerLocksItForAQuarterOfAnHour)
     const ProgramPtr guest = Guest();
     CreateAccount(*guest, u"anna");
     for (int i = 0; i < 5; ++i)
+    {
         EXPECT_EQ(Reset(*guest, u"Bello"), 2u);
+    }
     Pass(15 * 60 - 1);
     EXPECT_EQ(Reset(*guest, u"Rex"), 4u);
     Pass(1);
@@ -142,7 +146,9 @@ TEST_F(Accounts, OneAddressMakesThirtyADay)
         return CreateAccount(*guest, Fault::ToWide("player" + std::to_string(number)));
     };
     for (int i = 0; i < 30; ++i)
+    {
         EXPECT_EQ(create(i), 0u);
+    }
     EXPECT_EQ(create(30), 6u);
     Pass(24 * 3600 / 30);
     EXPECT_EQ(create(30), 0u);
@@ -161,13 +167,17 @@ TEST_F(Accounts, WhatWasConfirmedIsOnDiskAndNoSecretIsReadable)
     // The files of a running service are what a kill would leave.
     std::map<std::filesystem::path, std::string> files;
     for (const char* name : {"service.db", "service.db-wal"})
+    {
         files[folder / name] = (std::ostringstream() << std::ifstream(folder / name).rdbuf()).str();
+    }
     service.reset();
     for (const auto& [path, bytes] : files)
     {
         std::ofstream(path) << bytes;
         for (const char* secret : {"fido", "in the clear", "23456789-1011", "9999999999"})
+        {
             EXPECT_EQ(bytes.find(secret), bytes.npos) << secret;
+        }
     }
     Restart();
 

@@ -24,7 +24,9 @@ struct Matches : ServiceTest
     {
         std::vector<GatheringStats> lines;
         for (const auto& [id, result] : results)
+        {
             lines.push_back({id, 1, {float(match), 600, result, float(id > 2), float(id > 2), 0}});
+        }
         return Call(CallReportGameStats, reporter.matches, match, lines);
     }
 
@@ -38,7 +40,9 @@ struct Matches : ServiceTest
         {
             std::string line;
             for (const StatsUser& user : row.Users)
+            {
                 line += Fault::Format("%S ", user.UserName.GetText());
+            }
             lines.push_back(line + Fault::Format("%u:%u %u", row.MatchStats.Value3, row.MatchStats.Value4,
                                                  row.MatchStats.Value7));
         }
@@ -54,7 +58,7 @@ struct Matches : ServiceTest
     }
 
     /// 0 when it is refused.
-    Id Search(Program& leader, std::uint16_t type, std::uint16_t race = 255, const String& veto = u"",
+    Id Search(Program& leader, uint16_t type, uint16_t race = 255, const String& veto = u"",
               bool isDeveloper = false)
     {
         GatheringHolder game = Game(0, type, 0, veto);
@@ -76,7 +80,9 @@ struct Matches : ServiceTest
     void ForgetNotices()
     {
         for (Program* program : {anna.get(), bert.get(), carl.get(), dora.get()})
+        {
             Heard(*program);
+        }
     }
 
     ProgramPtr anna = Player(u"anna"), bert = Player(u"bert"), carl = Player(u"carl"), dora = Player(u"dora");
@@ -129,7 +135,9 @@ TEST_F(Matches, TheMajorityDecidesAndAHostCannotPickHisBoard)
     Start(*anna, match);
     EXPECT_EQ(Report(*dora, match, {{3, Won}}), Result::AccessDenied);
     for (int i = 0; i < 3; ++i)
+    {
         Report(*carl, match, {{1, Lost}, {2, Lost}, {3, Won}, {4, Won}});
+    }
     Report(*anna, match, {{1, Won}, {2, Won}, {3, Lost}});
     ForgetNotices();
     Report(*bert, match, {{1, Won}, {2, Won}, {3, Lost}});
@@ -182,14 +190,20 @@ TEST_F(Matches, NobodyWinsAloneOrAgainstHimselfOrOneWhoNeverBegan)
     {
         const Id match = Host(*anna);
         if (other)
+        {
             Join(*other, match);
+        }
         Start(*anna, match);
         const std::map<Id, float> claim{{anna->id, Won}, {other ? other->id : 0, Lost}};
         EXPECT_EQ(Report(*anna, match, claim), Result::Success);
         if (other == twin.get())
+        {
             Report(*other, match, claim);
+        }
         else if (other)
+        {
             Do(CallLeaveMatch, other->matches, match, 1, Ids());
+        }
         Pass(31);
         EXPECT_EQ(Heard(*anna).back(), Fault::Format("1000/8 0 1 %u ", match));
         EXPECT_EQ(Board(u"0", u"0"), Lines{});
@@ -204,7 +218,9 @@ TEST_F(Matches, AClaimWaitsForThoseWhoStillPlay)
     Start(*carl, match), Start(*anna, match);
     Report(*anna, match, {{1, Won}, {3, Lost}});
     for (int i = 0; i < 20; ++i) // the oldest of a host's many matches are given up
+    {
         Start(*anna, Host(*anna));
+    }
     Pass(3600);
     EXPECT_EQ(Board(u"0", u"0"), Lines{});
 
@@ -242,7 +258,9 @@ TEST_F(Matches, AnAutomatchThatStartsWithoutTheOpponentsIsNotRanked)
     Join(*bert, match);
     Start(*anna, match);
     for (Program* player : {anna.get(), bert.get()})
+    {
         EXPECT_EQ(Report(*player, match, {{1, Won}, {2, Won}}), Result::Success);
+    }
     EXPECT_EQ(Board(u"2", u"0"), Lines{});
 }
 
@@ -327,13 +345,17 @@ TEST_F(Matches, TwoTeamsAreMatchedPlayAndClimbTheBoard)
     EXPECT_FALSE(Poll(*stranger, other));
 
     for (Program* guest : {bert.get(), carl.get(), dora.get()})
+    {
         EXPECT_EQ(Join(*guest, match), Result::Success);
+    }
     Do(CallDestroyParty, carl->matches, party); // he has heard of the start before the service has
     Pass(2);
     Start(*anna, match);
     Pass(600);
     for (Program* player : {anna.get(), bert.get(), carl.get(), dora.get()})
+    {
         EXPECT_EQ(Report(*player, match, {{1, Lost}, {2, Lost}, {3, Won}, {4, Won}}), Result::Success);
+    }
 
     EXPECT_EQ(Board(u"5", u"101"), Lines{"carl dora 1:0 1016"});
     EXPECT_EQ(Board(u"5", u"100"), Lines{"anna bert 0:1 984"});
@@ -348,7 +370,9 @@ TEST_F(Matches, AFullLobbyThatDoesNotStartOutlivesAPartyOnlyBriefly)
     Pass(1);
     Do(&MatchMakingClient::LaunchSession, anna->lobby, match, StationURL(u"udp:/port=1"));
     for (Program* guest : {bert.get(), carl.get(), dora.get()})
+    {
         Join(*guest, match);
+    }
     Do(CallDestroyParty, carl->matches, party);
     Pass(11);
     Id told = match;
@@ -402,11 +426,11 @@ TEST_F(Matches, OnlyEqualBuildsAreMatchedAndCounted)
 TEST_F(Matches, TheEstimateIsWhatOthersHaveWaitedInThatType)
 {
     const Id watching = Search(*dora, 2);
-    const auto estimate = [&](std::uint16_t type) {
+    const auto estimate = [&](uint16_t type) {
         std::vector<AutoMatchStats> pools;
         Call(CallPollAutoMatch, dora->matches, watching, nullptr, nullptr, nullptr, &pools, nullptr);
         const auto pool = std::ranges::find(pools, type, &AutoMatchStats::matchType);
-        return pool == pools.end() ? 0 : std::int32_t(pool->EstimatedWait);
+        return pool == pools.end() ? 0 : int32_t(pool->EstimatedWait);
     };
     ASSERT_NE(watching, 0u);
     Search(*anna, 1, 0);
@@ -429,7 +453,7 @@ TEST_F(Matches, ASearchThatCanNeverEndIsRefused)
 
 TEST_F(Matches, ASchemaIsStoredOnceAndTheRowsOfEveryReport)
 {
-    using Bytes = std::vector<std::uint8_t>;
+    using Bytes = std::vector<uint8_t>;
     EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, anna->simulations, u"../key", 2, 7), ~0u);
     const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"../key", 2, 7, Bytes(16 << 10));
     Do(CallPostSimulationData, anna->simulations, id, Bytes(2));
@@ -448,13 +472,15 @@ TEST_F(Matches, ASchemaIsStoredOnceAndTheRowsOfEveryReport)
 
 TEST_F(Matches, WhoReportsMostMakesRoomForTheOthers)
 {
-    using Bytes = std::vector<std::uint8_t>;
+    using Bytes = std::vector<uint8_t>;
     const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"key", 2, 7, Bytes(1));
     Do(CallPostSimulationData, bert->simulations, id, Bytes(1));
     Do(CallPostSimulationData, anna->simulations, id, Bytes(1));
     Ostra::Database database(folder / "service.db", "");
     for (int i = 2; i < 1000; ++i)
+    {
         database.Insert("INSERT INTO reports (schema, sender) VALUES (?, ?)", id, anna->id);
+    }
     database.Commit();
     Do(CallPostSimulationData, bert->simulations, id, Bytes(1));
     EXPECT_EQ(database.QueryOne<int>("SELECT count(*) FROM reports"), 1000);
@@ -462,14 +488,16 @@ TEST_F(Matches, WhoReportsMostMakesRoomForTheOthers)
 
     int sent = 0;
     while (sent < 100 && Call(CallPostSimulationData, anna->simulations, id, Bytes(1)) == Result::Success)
+    {
         ++sent;
+    }
     EXPECT_EQ(sent, 19);
 }
 
 TEST(Pairing, SidesMapsAndAgeDecide)
 {
     constexpr std::optional<int> any;
-    const std::tuple<std::size_t, std::vector<Ostra::Group>, std::string> cases[] = {
+    const std::tuple<size_t, std::vector<Ostra::Group>, std::string> cases[] = {
         {1, {{1, 0, 1}, {1, 0, 1}}, ""},
         {1, {{1, any, 1}, {1, 0, 1}}, "0:1 1:0 | "},
         {1, {{1, 0, 1}, {1, 0, 1}, {1, 1, 1}, {1, 1, 1}, {1, 1, 1}}, "0:0 2:1 | 1:0 3:1 | "},
@@ -482,7 +510,9 @@ TEST(Pairing, SidesMapsAndAgeDecide)
         for (const Ostra::Pairing& pairing : Ostra::FindPairings(groups, perSide))
         {
             for (const auto& [group, side] : pairing.seats)
+            {
                 found += Fault::Format("%zu:%d ", group, side);
+            }
             found += "| ";
         }
         EXPECT_EQ(found, expected);

@@ -4,12 +4,14 @@ namespace
 {
 struct People : ServiceTest
 {
-    Ids List(Program& program, std::uint8_t kind)
+    Ids List(Program& program, uint8_t kind)
     {
         Ids ids;
         for (const auto& each :
              Ask<std::vector<OnlineKit::Friend>>(&FriendsClient::ListRelationships, program.friends, kind))
+        {
             ids.push_back(each.principalId);
+        }
         return ids;
     }
 
@@ -93,7 +95,9 @@ TEST_F(People, NobodyFloodsTheChatOrStrangers)
     const auto count = [&](MessageRecipient to, const String& subject) {
         int sent = 0;
         while (sent < 100 && Say(*anna, to, subject, u"1 hello") == Result::Success)
+        {
             ++sent;
+        }
         return sent;
     };
     EXPECT_EQ(Say(*anna, channel, u"", std::u16string(1025, u'x')), Result::InvalidArgument);

@@ -99,11 +99,11 @@ private:
             mDatabase.Insert("INSERT INTO profiles (account, name) VALUES (?, ?)", account, name);
         mPlayers.push_back(id);
 
-        const auto add = [&](std::uint32_t matchType, std::uint32_t race, int share) {
+        const auto add = [&](uint32_t matchType, uint32_t race, int share) {
             const int standing = share == 1 ? number : (number * 7 + int(race) * 13) % Count;
             AddLine({Ostra::Ratings::Player, id, matchType, race}, standing, share);
         };
-        for (std::uint32_t race = 0; race < 4; ++race)
+        for (uint32_t race = 0; race < 4; ++race)
         {
             if (number % (race + 1) == 0)
             {
@@ -112,7 +112,7 @@ private:
         }
         if (number % 3 == 0)
         {
-            add(2, std::uint32_t(number % 2), 3);
+            add(2, uint32_t(number % 2), 3);
             add(0, 0, 8); // hosted games
         }
     }
@@ -122,15 +122,15 @@ private:
         std::string key;
         for (int i = 0; i < size; ++i)
         {
-            key += std::to_string(mPlayers[std::size_t(first + i * step)]) + ' ';
+            key += std::to_string(mPlayers[size_t(first + i * step)]) + ' ';
         }
         const Ostra::Id team = mDatabase.Insert("INSERT INTO teams (members) VALUES (?)", key);
         for (int i = 0; i < size; ++i)
         {
             mDatabase.Execute("INSERT INTO team_members VALUES (?, ?)", team,
-                              mPlayers[std::size_t(first + i * step)]);
+                              mPlayers[size_t(first + i * step)]);
         }
-        const auto matchType = std::uint32_t(FirstTeamType + size - 2);
+        const auto matchType = uint32_t(FirstTeamType + size - 2);
         AddLine({Ostra::Ratings::Team, team, matchType, Ostra::Ratings::FirstSide}, first * 2, size);
         if (size != 3)
         {

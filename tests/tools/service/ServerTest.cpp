@@ -14,7 +14,7 @@ namespace
 /// A caller that keeps to no rules.
 struct RawCaller
 {
-    RawCaller(Ostra::Service& running, std::uint16_t port, bool isTcp = true, std::uint8_t machine = 1)
+    RawCaller(Ostra::Service& running, uint16_t port, bool isTcp = true, uint8_t machine = 1)
         : service(running), socket(sock::Create(isTcp))
     {
         const sockaddr_in own{AF_INET, 0, {htonl(0x7F000000u + machine)}, {}};
@@ -27,13 +27,13 @@ struct RawCaller
     ~RawCaller() { sock::Close(socket); }
 
     void Send(const Bytes& bytes) { sock::Send(socket, bytes.data(), int(bytes.size())); }
-    void SendFrame(const Bytes& bytes) { Send(BytesOf(std::uint32_t(bytes.size())) + bytes); }
+    void SendFrame(const Bytes& bytes) { Send(BytesOf(uint32_t(bytes.size())) + bytes); }
 
     /// Fewer when the service hangs up.
-    Bytes Receive(std::size_t count)
+    Bytes Receive(size_t count)
     {
         Bytes bytes(count);
-        std::size_t size = 0;
+        size_t size = 0;
         for (int tries = 0, got = -1; tries < 20'000 && size < count && got != 0; ++tries)
         {
             service.Run(1);
@@ -145,13 +145,17 @@ TEST_F(Server, WhoFloodsAnotherIsSlowedDown)
     flooder.LogIn(u"bert", Digest);
     const Bytes whisper = Hex("83 01000000 01000000 01000000 01000000") +
                           BytesOf(String(u"TextMessage"), String(u"x"), String(std::u16string(16000, u'x')));
-    std::size_t heard = 0;
+    size_t heard = 0;
     const auto listen = [&] {
         for (int i = 0; i < 10; ++i)
+        {
             heard += Heard(*anna).size();
+        }
     };
     for (int i = 0; i < 36; ++i)
+    {
         flooder.SendFrame(whisper), listen();
+    }
     EXPECT_EQ(heard, 33u) << "a megabyte";
 
     Pass(1), listen();
@@ -168,7 +172,9 @@ TEST_F(Server, CallersTakeTurns)
     const ProgramPtr guest = Guest();
     Bytes calls;
     for (int i = 0; i < 500; ++i)
+    {
         calls = calls + Hex("0b000000 e6 01000000 01000000 0000");
+    }
     greedy.Send(calls);
 
     Heard(*guest);
@@ -183,14 +189,18 @@ TEST_F(Server, OneMachineCannotTakeAllPlaces)
     limit.rlim_cur = limit.rlim_max;
     setrlimit(RLIMIT_NOFILE, &limit);
     if (limit.rlim_cur < 3 * Ostra::CallServer::MaxConnections)
+    {
         GTEST_SKIP() << "too few descriptors";
+    }
 
     std::deque<RawCaller> squatters;
-    for (std::size_t i = 0; i < Ostra::CallServer::MaxConnections + 5; ++i)
+    for (size_t i = 0; i < Ostra::CallServer::MaxConnections + 5; ++i)
     {
         squatters.emplace_back(*service, service->GetPort(), true, 2);
         if (i < Ostra::PatchServer::MaxTransfers + 5)
+        {
             squatters.emplace_back(*service, service->GetPatchPort(), true, 2);
+        }
         service->Run(0);
     }
     const ProgramPtr guest = Guest();
@@ -203,7 +213,7 @@ TEST(Secrets, AddressesTakeTurnsAtTheSlowHash)
     Ostra::Poller poller;
     Ostra::Secrets secrets(poller, 100'000);
     std::vector<std::shared_ptr<Ostra::Secrets::Memo>> callers(200);
-    std::size_t done = 0, placeOfLast = 0;
+    size_t done = 0, placeOfLast = 0;
     for (auto& memo : callers)
     {
         const bool isLast = &memo == &callers.back();
@@ -213,7 +223,9 @@ TEST(Secrets, AddressesTakeTurnsAtTheSlowHash)
         EXPECT_THROW(secrets.Hash(memo, "secret"), Ostra::Postponed);
     }
     while (placeOfLast == 0)
+    {
         poller.Wait(100);
+    }
     EXPECT_LT(placeOfLast, callers.size() / 2);
 }
 
@@ -246,10 +258,10 @@ TEST_F(Server, RandomAndMutatedCallsOfSeveralPlayersHarmNobody)
     for (int i = 0; i < Mutator::Rounds(20'000); ++i)
     {
         // Parameters of the right types in a random order: enough of them fit.
-        constexpr std::uint8_t protocols[] = {2, 2, 3, 4, 5, 107, 107, 107, 107, 111, 115};
-        const std::uint8_t protocol = protocols[mutator.Pick(std::size(protocols))];
-        const std::uint32_t method = 1 + mutator.Pick(protocol == 107 ? 21 : 7);
-        Bytes frame = BytesOf(std::uint8_t(protocol | 0x80), 1u, method);
+        constexpr uint8_t protocols[] = {2, 2, 3, 4, 5, 107, 107, 107, 107, 111, 115};
+        const uint8_t protocol = protocols[mutator.Pick(std::size(protocols))];
+        const uint32_t method = 1 + mutator.Pick(protocol == 107 ? 21 : 7);
+        Bytes frame = BytesOf(uint8_t(protocol | 0x80), 1u, method);
         gathering += i % 100 == 0;
         const Bytes pieces[] = {BytesOf(Id(mutator.Pick(4))),
                                 BytesOf(Id(gathering - mutator.Pick(4))),
@@ -259,11 +271,13 @@ TEST_F(Server, RandomAndMutatedCallsOfSeveralPlayersHarmNobody)
                                 BytesOf(std::vector{StationURL(u"udp:/port=1")}),
                                 BytesOf(Id(mutator.Pick(1u << 31)))};
         for (int piece = 0; piece < 5; ++piece)
+        {
             frame = frame + pieces[mutator.Pick(std::size(pieces))];
-        const std::size_t who = mutator.Pick(3);
+        }
+        const size_t who = mutator.Pick(3);
         callers[who]->SendFrame(i % 3 ? frame : mutator.Mutate(frame, 9));
         Pass(i % 50 == 0);
-        std::uint8_t answers[65536];
+        uint8_t answers[65536];
         sock::Receive(callers[who]->socket, answers, sizeof answers);
         if (i % 500 == 0)
         {
@@ -279,7 +293,9 @@ TEST_F(Server, WhoGuessesPasswordsWaitsLongerAndLongerAndNobodyElseDoes)
     CreateAccount(*Guest(), u"anna");
     RawCaller guesser(*service, service->GetPort(), true, 2), owner(*service, service->GetPort());
     for (int i = 0; i < 10; ++i)
+    {
         EXPECT_EQ(guesser.TryLogIn(u"anna", OtherDigest), Result::InvalidPassword);
+    }
     EXPECT_TRUE(log.Contains("127.0.0.2 wrong password for anna, number 10; the next is looked at in 1 s"));
     EXPECT_EQ(guesser.TryLogIn(u"anna", Digest), Result::AccessDenied);
     Pass(1);
@@ -304,7 +320,9 @@ TEST_F(Server, NoAddressFillsTheLog)
         noisy.TryLogIn(OnlineKit::GuestName, u"%s\n127.0.0.1 anna signed in");
     }
     for (int i = 0; i < 10; ++i)
+    {
         quiet.TryLogIn(OnlineKit::GuestName, u"");
+    }
     Pass(60);
     const std::vector<std::string> lines = log.Lines();
     ASSERT_EQ(lines.size(), 103u);
@@ -361,7 +379,7 @@ TEST_F(Server, AGameLearnsItsAddress)
     game.Send(Hex("514e41 ff 484e5431 03000000 01000000 00000000"));
     game.Send(Hex("514e41 01 78 484e5431 03000000 2a000000 00000000"));
     EXPECT_EQ(game.Receive(26), (Hex("514e41 00 484e5431 04000000 2a000000 00000000 7f000001") +
-                                 Bytes{std::uint8_t(own.port >> 8), std::uint8_t(own.port)}));
+                                 Bytes{uint8_t(own.port >> 8), uint8_t(own.port)}));
 }
 
 TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
@@ -373,7 +391,7 @@ TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
     Restart();
 
     String name;
-    std::uint32_t size = 0, checksum = 0, first = 0;
+    uint32_t size = 0, checksum = 0, first = 0;
     Do(CallGetNextPatch, Guest()->version, u"", u"", 600, 0, &name, &size, &checksum);
     std::memcpy(&first, Plat::Md5(patch.data(), 131072).data(), 4);
     const std::string url = Fault::Format("http://127.0.0.1:%u/patches/p.bin", service->GetPatchPort());
@@ -389,8 +407,10 @@ TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
     for (const std::string path :
          {"/patches/../service.db", "/patches/..", "http://host", "http://host/patches/../service.db",
           "/service.db", "/patches/", "/patches//etc/passwd"})
+    {
         EXPECT_EQ(Fetch("GET " + path + " HTTP/1.0\n\n"),
                   "HTTP/1.0 404 Not Found\r\nContent-Length: 0\r\n\r\n");
+    }
 
     create_symlink("../service.db", folder / "patches/link");
     EXPECT_TRUE(Fetch("GET /patches/link HTTP/1.0\n\n").starts_with("HTTP/1.0 404"));

@@ -26,16 +26,18 @@ struct Program : NotificationEventHandler, MessagingNotificationHandler
     Program()
     {
         for (const auto& [protocol, number] :
-             std::initializer_list<std::pair<ClientProtocol*, std::uint8_t>>{{&accounts, accounts.Id},
-                                                                             {&profiles, profiles.Id},
-                                                                             {&matches, matches.Id},
-                                                                             {&channels, channels.Id},
-                                                                             {&requests, requests.Id},
-                                                                             {&version, version.Id},
-                                                                             {&stats, stats.Id},
-                                                                             {&news, news.Id},
-                                                                             {&simulations, simulations.Id}})
+             std::initializer_list<std::pair<ClientProtocol*, uint8_t>>{{&accounts, accounts.Id},
+                                                                        {&profiles, profiles.Id},
+                                                                        {&matches, matches.Id},
+                                                                        {&channels, channels.Id},
+                                                                        {&requests, requests.Id},
+                                                                        {&version, version.Id},
+                                                                        {&stats, stats.Id},
+                                                                        {&news, news.Id},
+                                                                        {&simulations, simulations.Id}})
+        {
             status.AddProtocol(protocol, number);
+        }
         backEnd.SetNotificationHandler(this);
         messaging.SetHandler(this);
     }
@@ -101,11 +103,17 @@ protected:
     {
         ProtocolCallContext call;
         if constexpr (std::is_member_function_pointer_v<std::remove_cvref_t<decltype(stub)>>)
+        {
             (client.*stub)(&call, arguments...);
+        }
         else
+        {
             stub(&call, &client, arguments...);
+        }
         while (call.GetState() == call.CallInProgress)
+        {
             service->Run(1), OnlineKit::RunPendingWork();
+        }
         return call.GetResultCode();
     }
 
@@ -138,7 +146,9 @@ protected:
         program.name = name;
         for (OnlineKit::ServiceClient* client : std::initializer_list<OnlineKit::ServiceClient*>{
                  &program.lobby, &program.messaging, &program.friends, &program.status})
+        {
             client->Bind(program.backEnd.GetStation());
+        }
         return code;
     }
 
@@ -150,11 +160,11 @@ protected:
         return program;
     }
 
-    std::uint32_t CreateAccount(Program& guest, const String& name, const String& digest = Digest,
-                                const String& email = u"a@b")
+    uint32_t CreateAccount(Program& guest, const String& name, const String& digest = Digest,
+                           const String& email = u"a@b")
     {
-        return Ask<std::uint32_t>(CallCreateAccount, guest.accounts, name, digest, email, Strings(), 2,
-                                  u"Rex", u"english", u"", u"", u"", false);
+        return Ask<uint32_t>(CallCreateAccount, guest.accounts, name, digest, email, Strings(), 2, u"Rex",
+                             u"english", u"", u"", u"", false);
     }
 
     /// With a new account, logged in, and reachable on the port that is his id.
@@ -177,10 +187,12 @@ protected:
     /// The program vanishes, and the service has noticed.
     void Kill(ProgramPtr& program)
     {
-        const std::size_t before = service->CountConnections();
+        const size_t before = service->CountConnections();
         program.reset();
         while (service->CountConnections() == before)
+        {
             service->Run(1);
+        }
     }
 
     /// The notifications since the last time, as "kind/subtype source parameter parameter text".
@@ -189,17 +201,20 @@ protected:
         Do(CallGetCurrentVersion, program.version, u"", u"", nullptr, nullptr);
         Lines lines;
         for (const NotificationEvent& event : std::exchange(program.events, {}))
+        {
             lines.push_back(Fault::Format("%u/%u %u %u %u %S", event.type / 1000, event.type % 1000,
                                           event.source, event.parameter1, event.parameter2,
                                           event.text.GetText()));
+        }
         for (const TextMessage& message : std::exchange(program.messages, {}))
+        {
             lines.push_back(Fault::Format("%u %S [%S] %S", message.senderId, message.senderName.GetText(),
                                           message.subject.GetText(), message.body.GetText()));
+        }
         return lines;
     }
 
-    static GatheringHolder Game(std::uint16_t seats, std::uint16_t type = 0, Id id = 0,
-                                const String& veto = u"")
+    static GatheringHolder Game(uint16_t seats, uint16_t type = 0, Id id = 0, const String& veto = u"")
     {
         auto* game = new OstraMatchGame;
         game->ID = id;
@@ -210,7 +225,7 @@ protected:
         return GatheringHolder(game);
     }
 
-    Id Host(Program& host, std::uint16_t seats = 4, const String& password = u"", std::uint16_t type = 0)
+    Id Host(Program& host, uint16_t seats = 4, const String& password = u"", uint16_t type = 0)
     {
         const Id match =
             Ask<Id>(CallCreateMatch, host.matches, Game(seats, type), u"", GatheringHolder(), password);

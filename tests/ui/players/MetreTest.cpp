@@ -6,7 +6,7 @@ TEST(PerformanceMetre, RatesFrameTimeUnlessThePingIsHopeless)
 {
     const struct
     {
-        std::uint16_t frameTime, ping;
+        uint16_t frameTime, ping;
         int segments;
     } cases[] = {{61, 999, 5}, {62, 0, 4},  {71, 0, 4},    {72, 0, 3},    {84, 0, 2},
                  {99, 0, 2},   {100, 0, 1}, {60000, 0, 1}, {10, 1000, 0}, {10, 65535, 0}};

@@ -13,7 +13,7 @@ void DynamicPopupMenu::AddItems(const DynamicPopupMenu& other)
     items.insert(items.end(), other.items.begin(), other.items.end());
 }
 
-int DynamicPopupMenu::Show(DynamicPopupMenuScreen& screen, std::uint32_t value) const
+int DynamicPopupMenu::Show(DynamicPopupMenuScreen& screen, uint32_t value) const
 {
     if (!items.empty())
     {
@@ -43,7 +43,7 @@ void DynamicPopupMenuScreen::BindWidgets()
     mScreen->BindUpdate([this](UI::Screen*, float, bool, bool) { OnUpdate(); });
 }
 
-void DynamicPopupMenuScreen::Open(const DynamicPopupMenu& menu, std::uint32_t value)
+void DynamicPopupMenuScreen::Open(const DynamicPopupMenu& menu, uint32_t value)
 {
     if (!mScreen)
     {
@@ -54,7 +54,7 @@ void DynamicPopupMenuScreen::Open(const DynamicPopupMenu& menu, std::uint32_t va
     mValue = value;
     const float titleWidth = MeasureTitle();
     mList.DeleteAllItems();
-    for (std::size_t i = 0; i < mMenu.items.size(); ++i)
+    for (size_t i = 0; i < mMenu.items.size(); ++i)
     {
         mList.AddItem("Menu item", mMenu.items[i].text, i);
     }
@@ -93,12 +93,12 @@ void DynamicPopupMenuScreen::PlaceAtPointer(float leastWidth)
 
 void DynamicPopupMenuScreen::OnItemChosen(int index)
 {
-    if (index < 0 || std::size_t(index) >= mMenu.items.size())
+    if (index < 0 || size_t(index) >= mMenu.items.size())
     {
         return;
     }
     // The action may open the next menu.
-    const DynamicPopupMenuItem::Action action = mMenu.items[std::size_t(index)].action;
+    const DynamicPopupMenuItem::Action action = mMenu.items[size_t(index)].action;
     UI::ScreenManager::i()->DeactivateScreen(Name);
     if (action)
     {

@@ -13,7 +13,7 @@ class DynamicPopupMenuScreen;
 struct DynamicPopupMenuItem
 {
     /// Gets the value that the menu was shown with.
-    using Action = std::function<void(std::uint32_t value)>;
+    using Action = std::function<void(uint32_t value)>;
 
     LocString text;
     Action action;
@@ -27,7 +27,7 @@ struct DynamicPopupMenu
     void Clear() { items.clear(); }
 
     /// The result is the number of items; without any nothing is shown.
-    int Show(DynamicPopupMenuScreen& screen, std::uint32_t value) const;
+    int Show(DynamicPopupMenuScreen& screen, uint32_t value) const;
 
     std::vector<DynamicPopupMenuItem> items;
     std::u16string title;
@@ -42,7 +42,7 @@ public:
 
     /// The screen is loaded.
     void BindWidgets();
-    void Open(const DynamicPopupMenu& menu, std::uint32_t value);
+    void Open(const DynamicPopupMenu& menu, uint32_t value);
 
 private:
     static constexpr float MaxIdleTime = 0.3f; // seconds
@@ -52,7 +52,7 @@ private:
     void OnItemChosen(int index);
     void OnUpdate();
 
-    std::uint32_t mValue = 0;
+    uint32_t mValue = 0;
     DynamicPopupMenu mMenu;
     UI::Screen* mScreen = nullptr;
     UI::TextListBox mList;

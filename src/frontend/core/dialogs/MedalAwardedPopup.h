@@ -23,7 +23,7 @@ private:
     void OnContinueClicked();
 
     std::vector<std::string> mMedals;
-    std::size_t mCurrent = 0;
+    size_t mCurrent = 0;
     LocString mCampaign;
     std::function<void()> mOnFinished;
     UI::ArtLabel mImage;

@@ -19,7 +19,7 @@ namespace
 using Change = PlayerActionContext::RelationshipChange;
 using RelationshipRequest = void (Net::RelationshipInterface::*)(int, UserId);
 
-constexpr std::uint32_t sentFromPlayerMenu = 1; // InvitationInfo::detail
+constexpr uint32_t sentFromPlayerMenu = 1; // InvitationInfo::detail
 
 UserId FindUser(const std::u16string& name)
 {
@@ -41,7 +41,7 @@ void RequestRelationship(RelationshipRequest request, const std::u16string& name
     }
 }
 
-void Invite(Net::InvitationInfo::Kind kind, std::uint64_t to, const std::u16string& name,
+void Invite(Net::InvitationInfo::Kind kind, uint64_t to, const std::u16string& name,
             const std::u16string& password = {})
 {
     if (Net::InvitationInterface* invitations = FEOnline::Invitations())
@@ -138,7 +138,7 @@ public:
 
     void Add(int textId, std::function<void(const std::u16string&)> action)
     {
-        mMenu.AddItem(Localizer::GetString(textId), [action, &context = mContext](std::uint32_t) {
+        mMenu.AddItem(Localizer::GetString(textId), [action, &context = mContext](uint32_t) {
             action(std::u16string(context.playerName));
         });
     }
@@ -189,7 +189,7 @@ public:
         }
     }
 
-    void AddJoinRequest(std::int32_t presence)
+    void AddJoinRequest(int32_t presence)
     {
         constexpr int join = 558010;
         if (presence == Presence::InOnlineLobby && !FEOnline::IsInAutomatchTeam() && !FEOnline::IsInMatch())
@@ -198,12 +198,12 @@ public:
         }
     }
 
-    void AddAutomatchTeam(std::int32_t presence)
+    void AddAutomatchTeam(int32_t presence)
     {
         constexpr int invite = 563120, start = 563121, singlePlayersOnly = 1;
         Net::AutomatchInterface* automatch = FEOnline::Automatch();
         const auto* form = UIFrontEnd::Find<AutoMatchRole>("AutoMatch");
-        const auto teamSize = std::max(std::uint32_t(GetAutomatchTeam().size()) + 1, 2u);
+        const auto teamSize = std::max(uint32_t(GetAutomatchTeam().size()) + 1, 2u);
         if (presence == Presence::Offline || !FEOnline::IsMatchIdle() || !automatch || !form ||
             form->SmallestTeamMatchType(teamSize) == singlePlayersOnly)
         {
@@ -254,7 +254,7 @@ void RememberPlayerPage()
 }
 
 DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
-                                      std::uint32_t items)
+                                      uint32_t items)
 {
     constexpr int statistics = 558008;
     context.playerName = playerName;
@@ -302,8 +302,8 @@ DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u
     return menu;
 }
 
-DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext& context,
-                                    std::uint64_t teamKey, std::uint32_t items)
+DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext& context, uint64_t teamKey,
+                                    uint32_t items)
 {
     constexpr int statistics = 563130, maxTitle = 30;
     DynamicPopupMenu menu;
@@ -316,27 +316,27 @@ DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext&
     if (items & StatsItems)
     {
         menu.AddItem(Localizer::GetString(statistics),
-                     [&context](std::uint32_t) { ShowTeamStats(context.teamKey, true); });
+                     [&context](uint32_t) { ShowTeamStats(context.teamKey, true); });
     }
     return menu;
 }
 
-void ShowPlayerPopupMenu(const std::u16string& playerName, PlayerActionContext& context, std::uint32_t items)
+void ShowPlayerPopupMenu(const std::u16string& playerName, PlayerActionContext& context, uint32_t items)
 {
     ShowMenu(BuildPlayerPopupMenu(context, playerName, items));
 }
 
-void ShowTeamPopupMenu(const Members& members, PlayerActionContext& context, std::uint64_t teamKey)
+void ShowTeamPopupMenu(const Members& members, PlayerActionContext& context, uint64_t teamKey)
 {
-    constexpr std::uint32_t items = StatsItems | FriendshipItems | InviteItems;
+    constexpr uint32_t items = StatsItems | FriendshipItems | InviteItems;
     ShowMenu(members.size() == 1 ? BuildPlayerPopupMenu(context, members.front().name, items)
                                  : BuildTeamPopupMenu(members, context, teamKey, items));
 }
 
 void ShowPlayerAndTeamPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
-                                std::uint64_t teamKey, const Members& members)
+                                uint64_t teamKey, const Members& members)
 {
-    constexpr std::uint32_t items = AllPlayerItems & ~ChatItems;
+    constexpr uint32_t items = AllPlayerItems & ~ChatItems;
     DynamicPopupMenu menu = BuildPlayerPopupMenu(context, playerName, items);
     menu.AddItems(BuildTeamPopupMenu(members, context, teamKey, items));
     ShowMenu(menu);
@@ -344,7 +344,7 @@ void ShowPlayerAndTeamPopupMenu(PlayerActionContext& context, const std::u16stri
 
 // Popups of statistics --------------------------------------------------------------------------------------
 
-void ShowPlayerStats(const std::u16string& playerName, std::uint32_t page, bool push)
+void ShowPlayerStats(const std::u16string& playerName, uint32_t page, bool push)
 {
     auto* popup = UIFrontEnd::Find<PlayerStatsRole>(PlayerData::FormName);
     if (!popup)
@@ -360,7 +360,7 @@ void ShowPlayerStats(const std::u16string& playerName, std::uint32_t page, bool 
     UIFrontEnd::Get()->ShowOverlayScreen(PlayerData::FormName);
 }
 
-void ShowTeamStats(std::uint64_t teamKey, bool push)
+void ShowTeamStats(uint64_t teamKey, bool push)
 {
     auto* popup = UIFrontEnd::Find<TeamStatsRole>(TeamData::FormName);
     if (!popup)
@@ -378,7 +378,7 @@ void ShowTeamStats(std::uint64_t teamKey, bool push)
 
 void PushStatsHistory(std::unique_ptr<ActivationData> data)
 {
-    constexpr std::size_t kept = 3;
+    constexpr size_t kept = 3;
     auto& history = GetStatsHistory();
     history.push_back(std::move(data));
     if (history.size() > kept)

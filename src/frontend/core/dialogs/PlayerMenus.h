@@ -24,23 +24,23 @@ struct PlayerData final : ActivationData
 {
     static constexpr const char* FormName = "OstraOnlineStatsPopup";
 
-    PlayerData(std::u16string name, std::uint32_t shownPage) : playerName(std::move(name)), page(shownPage) {}
+    PlayerData(std::u16string name, uint32_t shownPage) : playerName(std::move(name)), page(shownPage) {}
     const char* GetFormName() const override { return FormName; }
     void Activate() const override;
 
     std::u16string playerName;
-    std::uint32_t page;
+    uint32_t page;
 };
 
 struct TeamData final : ActivationData
 {
     static constexpr const char* FormName = "TeamStatsPopup";
 
-    explicit TeamData(std::uint64_t key) : teamKey(key) {}
+    explicit TeamData(uint64_t key) : teamKey(key) {}
     const char* GetFormName() const override { return FormName; }
     void Activate() const override;
 
-    std::uint64_t teamKey;
+    uint64_t teamKey;
 };
 
 /// The subject of the last popup menu, and the state that its actions leave behind. The front end owns one.
@@ -58,7 +58,7 @@ struct PlayerActionContext
     };
 
     std::u16string playerName;
-    std::uint64_t teamKey = 0;
+    uint64_t teamKey = 0;
     std::deque<std::unique_ptr<ActivationData>> statsHistory; // the last one is shown
     std::map<int, Confirmation> confirmations;                // by the id of their message box
 };
@@ -67,7 +67,7 @@ struct PlayerActionContext
 namespace FEHelpers
 {
 /// Groups of items; they can be combined.
-enum PlayerMenuItems : std::uint32_t
+enum PlayerMenuItems : uint32_t
 {
     ChatItems = 1, // ignore, whisper
     StatsItems = 2,
@@ -78,26 +78,26 @@ enum PlayerMenuItems : std::uint32_t
     AllPlayerItems = 0x77
 };
 
-constexpr std::uint64_t NoTeamKey = ~std::uint64_t(0);
+constexpr uint64_t NoTeamKey = ~uint64_t(0);
 
 /// Only what can be done with this player just now; empty without a profile. Callers may add to it.
 DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
-                                      std::uint32_t items);
+                                      uint32_t items);
 
 /// Empty for a team of one and for one without a key.
-DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext& context,
-                                    std::uint64_t teamKey, std::uint32_t items);
+DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext& context, uint64_t teamKey,
+                                    uint32_t items);
 
-void ShowPlayerPopupMenu(const std::u16string& playerName, PlayerActionContext& context, std::uint32_t items);
+void ShowPlayerPopupMenu(const std::u16string& playerName, PlayerActionContext& context, uint32_t items);
 
 /// That of the player where he is the whole team.
-void ShowTeamPopupMenu(const Members& members, PlayerActionContext& context, std::uint64_t teamKey);
+void ShowTeamPopupMenu(const Members& members, PlayerActionContext& context, uint64_t teamKey);
 void ShowPlayerAndTeamPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
-                                std::uint64_t teamKey, const Members& members);
+                                uint64_t teamKey, const Members& members);
 
 /// push: the player can come back to it from the next popup.
-void ShowPlayerStats(const std::u16string& playerName, std::uint32_t page, bool push);
-void ShowTeamStats(std::uint64_t teamKey, bool push);
+void ShowPlayerStats(const std::u16string& playerName, uint32_t page, bool push);
+void ShowTeamStats(uint64_t teamKey, bool push);
 
 /// The three newest are kept.
 void PushStatsHistory(std::unique_ptr<ActivationData> data);

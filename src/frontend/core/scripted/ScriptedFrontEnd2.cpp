@@ -273,7 +273,7 @@ bool ScriptedFrontEnd2::OnConnect()
     {
         return true;
     }
-    std::int32_t reason = 0;
+    int32_t reason = 0;
     if (!info.Validate(false, reason, false) || !info.ValidateWithMod(reason))
     {
         dbTimeStampedTracefAux("SFE -- game not setup correctly after call to 'SCRIPT_Connect'");
@@ -298,7 +298,7 @@ void ScriptedFrontEnd2::StartMatch()
 {
     CallHook("SCRIPT_GameStart", nullptr);
     GameInfo& info = GetInfo();
-    std::int32_t reason = 0;
+    int32_t reason = 0;
     if (!info.Validate(true, reason, false) || !info.ValidateWithMod(reason))
     {
         dbTimeStampedTracefAux("SFE -- Invalid gameinfo");

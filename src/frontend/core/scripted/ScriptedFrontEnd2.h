@@ -138,11 +138,11 @@ private:
 
     static GameInfo& GetInfo();
     static bool IsNetworkSetup() { return GetInfo().gameType == GameInfo::Multiplayer; }
-    static std::uint32_t GetSlotCount();
+    static uint32_t GetSlotCount();
     static GameInfo::PlayerSlot& GetSlot(int index);
     static GameInfo::PlayerSlot& GetLocalSlot(int index);
     static const GameInfo::PlayerSlot& GetTakenSlot(int index, const char* what);
-    static std::uint32_t GetOptionId(const char* code);
+    static uint32_t GetOptionId(const char* code);
 
     static const ScenarioDesc* FindScenario(const Scenarios& list, std::string_view name);
     void SetUpSkirmish(const char* scenarioName);
@@ -150,7 +150,7 @@ private:
     void SetUpSavedGame(const char* name);
     void SetUpHost(const char* scenarioName, const char* sessionName);
     void SetUpPlayback(const char* name);
-    static void SetUpMap(std::uint32_t gameType, const ScenarioDesc& scenario, std::u16string_view matchName,
+    static void SetUpMap(uint32_t gameType, const ScenarioDesc& scenario, std::u16string_view matchName,
                          const char16_t* playerName);
     static void AddWinCondition(const char* name);
     static void RunConsoleCommand(const std::string& command);

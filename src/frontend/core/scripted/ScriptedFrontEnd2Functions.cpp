@@ -95,18 +95,18 @@ GameInfo& ScriptedFrontEnd2::GetInfo()
     return GameAppData::Get()->gameInfo;
 }
 
-std::uint32_t ScriptedFrontEnd2::GetSlotCount()
+uint32_t ScriptedFrontEnd2::GetSlotCount()
 {
     return IsNetworkSetup() ? 0 : GetInfo().GetPlayerCount();
 }
 
 GameInfo::PlayerSlot& ScriptedFrontEnd2::GetSlot(int index)
 {
-    if (std::uint32_t(index) >= GetSlotCount())
+    if (uint32_t(index) >= GetSlotCount())
     {
         RaiseScriptError("invalid player index (%d)", index);
     }
-    return GetInfo().GetPlayer(std::uint32_t(index));
+    return GetInfo().GetPlayer(uint32_t(index));
 }
 
 GameInfo::PlayerSlot& ScriptedFrontEnd2::GetLocalSlot(int index)
@@ -130,13 +130,13 @@ const GameInfo::PlayerSlot& ScriptedFrontEnd2::GetTakenSlot(int index, const cha
 }
 
 /// Options are known by four letters, the first one highest.
-std::uint32_t ScriptedFrontEnd2::GetOptionId(const char* code)
+uint32_t ScriptedFrontEnd2::GetOptionId(const char* code)
 {
     if (std::string_view(code).size() != 4)
     {
         RaiseScriptError("Invalid game option (%s)", code);
     }
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     for (int i = 0; i < 4; ++i)
     {
         id = id << 8 | static_cast<unsigned char>(code[i]);
@@ -198,11 +198,11 @@ void ScriptedFrontEnd2::RegisterScenarioFunctions()
 {
     Bind("GetMPScenarioCount", [this] { return int(mMultiplayer.size()); });
     Bind("GetMPScenarioName", [this](int index) {
-        if (std::size_t(index) >= mMultiplayer.size())
+        if (size_t(index) >= mMultiplayer.size())
         {
             RaiseScriptError("invalid scenario index (%d)", index);
         }
-        return mMultiplayer[std::size_t(index)].baseName.c_str();
+        return mMultiplayer[size_t(index)].baseName.c_str();
     });
     Bind("GetGameScenario", [this] {
         RequireAfterBefore();
@@ -221,7 +221,7 @@ void ScriptedFrontEnd2::RegisterScenarioFunctions()
 }
 
 /// The player of this machine sits in the first slot; the others are open.
-void ScriptedFrontEnd2::SetUpMap(std::uint32_t gameType, const ScenarioDesc& scenario,
+void ScriptedFrontEnd2::SetUpMap(uint32_t gameType, const ScenarioDesc& scenario,
                                  std::u16string_view matchName, const char16_t* playerName)
 {
     GameInfo& info = GetInfo();
@@ -303,9 +303,9 @@ void ScriptedFrontEnd2::SetUpSavedGame(const char* name)
 
 void ScriptedFrontEnd2::SetUpHost(const char* scenarioName, const char* sessionName)
 {
-    constexpr std::size_t maxSessionName = 260;
+    constexpr size_t maxSessionName = 260;
     RequireBefore();
-    const std::size_t length = std::string_view(sessionName).size();
+    const size_t length = std::string_view(sessionName).size();
     if (length == 0 || length > maxSessionName)
     {
         RaiseScriptError("invalid session name (%s)", sessionName);
@@ -425,7 +425,7 @@ void ScriptedFrontEnd2::RegisterGameFunctions()
             RaiseScriptError("can't set auto-teams with a team count less than 2");
         }
         info.autoTeams = on;
-        info.autoTeamCount = std::uint32_t(std::max(count, 0));
+        info.autoTeamCount = uint32_t(std::max(count, 0));
         info.freeForAll = info.freeForAll && !on;
     });
     Bind("SetFreeForAll", [this](bool on) {
@@ -447,22 +447,22 @@ void ScriptedFrontEnd2::RegisterGameFunctions()
 void ScriptedFrontEnd2::RegisterOptionFunctions()
 {
     Bind("SetGameOption", [](const char* code, unsigned value) {
-        const std::uint32_t id = GetOptionId(code);
+        const uint32_t id = GetOptionId(code);
         if (!IsNetworkSetup())
         {
             GetInfo().SetOption(id, value);
         }
     });
     Bind("SetOption", [this](const char* code, int value) {
-        const std::uint32_t id = GetOptionId(code);
+        const uint32_t id = GetOptionId(code);
         RequireBefore();
         if (!IsNetworkSetup())
         {
-            GetInfo().SetOption(id, std::uint32_t(value));
+            GetInfo().SetOption(id, uint32_t(value));
         }
     });
     Bind("GetOption", [this](const char* code) {
-        const std::uint32_t id = GetOptionId(code);
+        const uint32_t id = GetOptionId(code);
         if (IsNetworkSetup())
         {
             RequireConnect();
@@ -510,7 +510,7 @@ void ScriptedFrontEnd2::RegisterPlayerFunctions()
         RequirePlayerSetup();
         if (!IsNetworkSetup())
         {
-            GetSlot(index).team = std::uint32_t(team);
+            GetSlot(index).team = uint32_t(team);
         }
     });
     Bind("SetPlayerToAI", [this](int index) {
@@ -527,7 +527,7 @@ void ScriptedFrontEnd2::RegisterPlayerFunctions()
         }
         slot.type = GameInfo::LocalComputer;
         slot.aiDifficulty = 2;
-        slot.team = std::uint32_t(index);
+        slot.team = uint32_t(index);
         slot.raceName.clear();
     });
     Bind("SetPlayerName", [this](int index, const char* name) {
@@ -585,7 +585,7 @@ void ScriptedFrontEnd2::RegisterPlayerQueries()
     });
     Bind("GetPlayerLocalIndex", [this] {
         RequireAfterBefore();
-        for (std::uint32_t i = 0; i < GetSlotCount(); ++i)
+        for (uint32_t i = 0; i < GetSlotCount(); ++i)
         {
             if (GetInfo().GetPlayer(i).type == GameInfo::LocalHuman)
             {
@@ -688,7 +688,7 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         dbTimeStampedTracefAux("ScriptedFrontEnd2::UpdateLocalPlayerAndReadyUp");
         if (mLobby)
         {
-            mLobby->ChooseSeat(race, std::uint8_t(team));
+            mLobby->ChooseSeat(race, uint8_t(team));
         }
     });
 }

@@ -64,10 +64,10 @@ void AppResolutionPrompt::Answer(bool isKept)
 void AppResolutionPrompt::RestoreOldSettings()
 {
     const auto getOld = [](const char* name) {
-        const std::uint32_t value = SystemConfig::GetSetting(name);
+        const uint32_t value = SystemConfig::GetSetting(name);
         return value == SystemConfig::NoValue ? 0 : value;
     };
-    std::uint32_t width = getOld("PrevWidth"), height = getOld("PrevHeight");
+    uint32_t width = getOld("PrevWidth"), height = getOld("PrevHeight");
     if (width == 0 || height == 0)
     {
         width = 1024;

@@ -51,7 +51,7 @@ private:
     void Layout();
 
     std::vector<Movie> mPlaylist;
-    std::size_t mNext = 0;
+    size_t mNext = 0;
     UI::MovieWidget mMovie;
     UI::TextLabel mSubtitle;
     SubtitleTrack mSubtitles; // of the film that is played

@@ -187,7 +187,7 @@ void OstraOnlineAccountCreate::CreateAccountFromUserData()
     info.name = mName.GetText();
     info.password = mPassword.GetText();
     info.email = TrimSpaces(mEmail.GetText()); // as it was checked
-    info.secretQuestion = std::uint32_t(mQuestions->GetItemData(mQuestions->GetSelectedIndex()));
+    info.secretQuestion = uint32_t(mQuestions->GetItemData(mQuestions->GetSelectedIndex()));
     info.secretAnswer = mSecretAnswer.GetText();
     info.fullName = mRealName.GetText();
     info.address1 = mAddress1.GetText();
@@ -201,7 +201,7 @@ void OstraOnlineAccountCreate::CreateAccountFromUserData()
 
 bool OstraOnlineAccountCreate::OnCreateOutcome(const Net::Event& event)
 {
-    constexpr std::uint32_t noAnswer = 0, nameTaken = 2, nameNotAllowed = 4, emailNotAllowed = 6;
+    constexpr uint32_t noAnswer = 0, nameTaken = 2, nameNotAllowed = 4, emailNotAllowed = 6;
     constexpr int signingIn = 561254;
     const auto* outcome = event.As<Net::CreateAccountEvent>();
     if (!outcome)

@@ -130,7 +130,7 @@ void OstraOnlineAccountDetails::Submit()
     }
     else
     {
-        details.secretQuestion = std::uint32_t(mQuestions->GetItemData(question));
+        details.secretQuestion = uint32_t(mQuestions->GetItemData(question));
         Wait(saving, [this](const Net::Event& event) { return OnSaveOutcome(event); });
         FEOnline::AccountManagement()->SetAccountDetails(Net::LocalController, details);
     }

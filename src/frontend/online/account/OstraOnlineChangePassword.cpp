@@ -10,7 +10,7 @@ namespace
 {
 constexpr AccountMessage passwordChanged{559028, 559029};
 
-AccountMessage GetResetMessage(std::uint32_t result)
+AccountMessage GetResetMessage(uint32_t result)
 {
     constexpr AccountMessage wrongAnswer{559038, 559039};
     switch (result)

@@ -61,7 +61,7 @@ bool OstraOnlineProfileCreate::OnOutcome(const Net::Event& event)
     }
     mSubmit.Enable();
     GetFrontEnd()->ShowForm(OstraOnlineProfileSelect::Name);
-    if (const std::uint32_t index = outcome->request.result - 1; index < std::size(messages))
+    if (const uint32_t index = outcome->request.result - 1; index < std::size(messages))
     {
         Tell(messages[index]);
     }

@@ -190,7 +190,7 @@ void OstraOnlineProfileSelect::ClearList()
 
 std::u16string OstraOnlineProfileSelect::GetSelectedProfile() const
 {
-    const auto row = std::size_t(mList.GetSelectedIndex());
+    const auto row = size_t(mList.GetSelectedIndex());
     return row < mItems.size() ? mItems[row]->profile : std::u16string();
 }
 
@@ -358,7 +358,7 @@ bool OstraOnlineProfileSelect::OnDeleteOutcome(const Net::Event& event)
     {
         return false;
     }
-    const std::uint32_t result = outcome->request.result;
+    const uint32_t result = outcome->request.result;
     AccountForm::Tell({title, outcome->success                                ? deleted
                               : result == Net::ProfileRequest::IsSelected     ? inUse
                               : result == Net::ProfileRequest::HasAccountName ? ofAccount

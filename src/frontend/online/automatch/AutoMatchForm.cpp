@@ -26,9 +26,9 @@ std::string MakeVetoKey(std::u16string_view mapName)
 }
 
 /// A missing value is written with its default.
-int LoadNumber(LuaConfig& config, std::string_view key, std::uint32_t byDefault)
+int LoadNumber(LuaConfig& config, std::string_view key, uint32_t byDefault)
 {
-    std::uint32_t value = byDefault;
+    uint32_t value = byDefault;
     if (!LCGetULong(config, key, value))
     {
         LCSetULong(config, key, byDefault);
@@ -92,7 +92,7 @@ void AutoMatchForm::BindWidgets()
     mSend.BindButtonClicked([this](UI::Button*) { OnSendChat(); });
     mArmies.BindListBoxSelChanged([this](UI::ListBox*, int) { OnArmySelectionChanged(); });
     mMatchTypes->BindListBoxSelChanged([this](UI::ListBox*, int) { OnMatchTypeSelectionChanged(); });
-    mMaps.SetChangedHandler([this](std::uint32_t, bool) { OnMapSelectionChanged(); });
+    mMaps.SetChangedHandler([this](uint32_t, bool) { OnMapSelectionChanged(); });
     mChatEntry.BindEditTextComplete([this](UI::EditText*, bool isCancelled, const std::u16string&) {
         if (!isCancelled)
         {
@@ -181,7 +181,7 @@ void AutoMatchForm::SetupFormForAutomatching()
     UpdateRanks();
     mArbitrator = std::make_unique<MatchSetupHelpers::SetupArbitrator>(
         [this](const MatchStartRecord& record) { OnGameStarting(record); },
-        [](std::int32_t) {}); // an automatch has no countdown
+        [](int32_t) {}); // an automatch has no countdown
     if (TabBarForm* tabs = GetFrontEnd()->GetTabBar())
     {
         tabs->SetStatusText({});
@@ -291,7 +291,7 @@ void AutoMatchForm::RefreshMatchTypes()
 
 bool AutoMatchForm::SelectMatchType(int matchType)
 {
-    const int index = mMatchTypes->FindItemData(std::uint32_t(matchType));
+    const int index = mMatchTypes->FindItemData(uint32_t(matchType));
     if (index != UI::ListBox::LBI_Null)
     {
         mMatchTypes->SelectItem(index);
@@ -364,12 +364,12 @@ int AutoMatchForm::GetSelectedArmy() const
 
 void AutoMatchForm::SelectArmy(int race)
 {
-    mArmies.SelectItem(std::max(mArmies.FindItemData(std::uint32_t(race)), 0));
+    mArmies.SelectItem(std::max(mArmies.FindItemData(uint32_t(race)), 0));
 }
 
 int AutoMatchForm::AddArmyItem(const LocString& name, const std::string& flagTexture, int race)
 {
-    return FEHelpers::AddRaceItem(mArmies, name, flagTexture, std::uint32_t(race));
+    return FEHelpers::AddRaceItem(mArmies, name, flagTexture, uint32_t(race));
 }
 
 void AutoMatchForm::PopulateArmyListBox(int side)
@@ -385,7 +385,7 @@ void AutoMatchForm::PopulateArmyListBox(int side)
 
     int last = FEHelpers::NoRace;
     DLLSetupInterface* mod = Lobby::GetModSetup();
-    for (std::uint32_t race = 0; mod && race < mod->GetRaceCount(); ++race)
+    for (uint32_t race = 0; mod && race < mod->GetRaceCount(); ++race)
     {
         if (!FEHelpers::IsRaceNameForKey(category, mod->GetRaceName(race)))
         {
@@ -511,13 +511,13 @@ void AutoMatchForm::UpdateRanks()
     std::array levels{1, 1, 1, 1};
     for (const Net::StatsEntry& entry : isArranged ? team.entries : own.entries)
     {
-        const std::size_t army = isArranged ? GetSideOfArmy(entry.army) : entry.army;
+        const size_t army = isArranged ? GetSideOfArmy(entry.army) : entry.army;
         if (entry.matchType == matchType && army < levels.size())
         {
             levels[army] = int(entry.level);
         }
     }
-    for (std::size_t army = 0; army < (isArranged ? 2 : mRanks.size()); ++army)
+    for (size_t army = 0; army < (isArranged ? 2 : mRanks.size()); ++army)
     {
         mRanks[army].SetRank(matchType, Ranks::GetRankInfo(int(army), levels[army]));
     }

@@ -51,7 +51,7 @@ public:
     bool CanChangeSearch() const override;
     bool CanInterruptAutomatch() const override { return CanChangeSearch(); }
     bool IsSearchShown() const override { return mIsSearchShown; }
-    int SmallestTeamMatchType(std::uint32_t teamSize) const override;
+    int SmallestTeamMatchType(uint32_t teamSize) const override;
     void OnCustomizeArmyChanged() override;
     UI::EditText& GetChatEntry() override { return mChatEntry; }
     void AddSystemMessage(const LocString& text) override { mChatHistory.AddMessage(text); }
@@ -68,7 +68,7 @@ public:
 
     int GetSelectedMatchType() const; // NoAutomatchType when no map is installed
     int GetMemberArmy(UserId user) const;
-    std::uint16_t GetMemberFrameTime(UserId user) const; // milliseconds
+    uint16_t GetMemberFrameTime(UserId user) const; // milliseconds
     bool HasCustomizedArmy(UserId user) const;
 
 private:
@@ -82,7 +82,7 @@ private:
         bool isMatchConfigured = false; // all are found, and wait for the host
         bool isStarting = false, hasStartFailed = false;
         bool hasPlayedFoundSound = false;
-        std::uint32_t acknowledgedRevision = 0;
+        uint32_t acknowledgedRevision = 0;
     };
 
     static Net::AutomatchInterface& GetAutomatch();
@@ -116,7 +116,7 @@ private:
     bool IsTeamReady() const;
     void RefreshTeamList();
     void ClearTeamList();
-    static std::uint16_t GetMatchTypeFrameTime(int matchType);
+    static uint16_t GetMatchTypeFrameTime(int matchType);
     AutomatchMemberRequest MakeOwnRequest() const;
     AutomatchMemberRequest GetMemberRequest(UserId user) const;
     void UpdateMemberRequest(UserId user, const AutomatchRequestInfo& request);
@@ -131,10 +131,10 @@ private:
     void ApplyLeadersInfo();
     void UpdateUIBasedOnAutomatchInfo(const TeamAutomatchUIInfo& info);
     void OnMemberAdded(const Net::NamedUserID& member);
-    void OnMemberRemoved(const Net::NamedUserID& member, std::uint32_t reason);
+    void OnMemberRemoved(const Net::NamedUserID& member, uint32_t reason);
     void OnPartyChanged(const Net::NamedUserID& member);
     void FitMatchTypeToParty();
-    static int FindMatchTypeForPartySize(std::size_t size);
+    static int FindMatchTypeForPartySize(size_t size);
     void CheckPartyPings();
     void OnSendChat();
     void FlashGameTab() const;

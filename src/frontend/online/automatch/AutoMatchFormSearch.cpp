@@ -19,14 +19,14 @@ bool IsPlayerReady(const Net::PlayerInfo& player)
 }
 
 /// The search seats the teams one behind the other; an operation has the second one from seat 4 on.
-void MoveSecondTeam(std::uint32_t teamSize)
+void MoveSecondTeam(uint32_t teamSize)
 {
     Net::MatchInterface& match = Lobby::GetMatch();
     const std::vector<Net::SlotInfo> seats = Lobby::GetMatchInfo().slots;
-    for (std::uint32_t i = teamSize; i-- > 0;)
+    for (uint32_t i = teamSize; i-- > 0;)
     {
         const Net::SlotInfo& from = seats[teamSize + i];
-        const std::uint32_t to = Lobby::TeamSize + i;
+        const uint32_t to = Lobby::TeamSize + i;
         const auto describe = [&] {
             match.SetSlot(to, SlotType::Human, from.team, from.side, from.army, from.rankLevel,
                           &from.customData);
@@ -38,14 +38,14 @@ void MoveSecondTeam(std::uint32_t teamSize)
 }
 
 /// The last seat of each team goes to the computer; those between it and the players stay open.
-void AddComputerPartners(std::uint32_t teamSize)
+void AddComputerPartners(uint32_t teamSize)
 {
-    constexpr std::uint8_t normalLevel = 1;
+    constexpr uint8_t normalLevel = 1;
     const std::vector<Net::SlotInfo> seats = Lobby::GetMatchInfo().slots;
-    for (std::uint32_t place = teamSize; place < Lobby::TeamSize; ++place)
+    for (uint32_t place = teamSize; place < Lobby::TeamSize; ++place)
     {
         const bool isLast = place == Lobby::TeamSize - 1;
-        for (const std::uint32_t first : {0u, Lobby::TeamSize})
+        for (const uint32_t first : {0u, Lobby::TeamSize})
         {
             const Net::SlotInfo& model = seats[first];
             Lobby::GetMatch().SetSlot(first + place, isLast ? SlotType::Computer : SlotType::Human,
@@ -99,13 +99,12 @@ void AutoMatchForm::StartAutoMatching()
     mVisit.acknowledgedRevision = 0;
     mVisit.isMatchConfigured = false;
 
-    std::vector<Net::AutomatchRaceSelection> races{
-        {FEOnline::GetLocalUserId(), std::uint8_t(GetSelectedArmy())}};
+    std::vector<Net::AutomatchRaceSelection> races{{FEOnline::GetLocalUserId(), uint8_t(GetSelectedArmy())}};
     for (const AutomatchMemberRequest& request : mMemberRequests)
     {
         races.push_back({request.user, request.army});
     }
-    if (GetAutomatch().StartPolling(std::uint8_t(GetSelectedMatchType()), races, mMaps.GetMapsToAvoid(),
+    if (GetAutomatch().StartPolling(uint8_t(GetSelectedMatchType()), races, mMaps.GetMapsToAvoid(),
                                     MatchSetupHelpers::BuildDefaultSettings()))
     {
         mVisit.isRestartPending = false;
@@ -178,7 +177,7 @@ void AutoMatchForm::UpdateSearchProgress()
     if (!match.IsConnected() || match.IsJoining() || match.IsDisconnecting())
     {
         const auto found =
-            int(ArrangedTeamSize(settings.matchType) * std::min<std::uint32_t>(info.matchCount, 255));
+            int(ArrangedTeamSize(settings.matchType) * std::min<uint32_t>(info.matchCount, 255));
         !isPolling          ? SetSearchProgress(0, 0, 0, 1, searching)
         : match.IsJoining() ? SetSearchProgress(total, 1, 0, total, connecting)
                             : SetSearchProgress(found, 0, 0, total, searching);
@@ -206,7 +205,7 @@ void AutoMatchForm::UpdateSearchProgress()
 
 void AutoMatchForm::OnPollResult(const Net::AutomatchInfo& info)
 {
-    constexpr std::uint32_t limit = UINT16_MAX; // of what is believed
+    constexpr uint32_t limit = UINT16_MAX; // of what is believed
     int allied = 0, axis = 0, random = 0;
     for (const Net::AutomatchPoolEntry& entry : info.entries)
     {
@@ -216,7 +215,7 @@ void AutoMatchForm::OnPollResult(const Net::AutomatchInfo& info)
         }
         const int side = FEHelpers::RaceToSide(int(entry.race));
         int& pool = side == 0 ? allied : side == 1 ? axis : random;
-        pool = int(std::min<std::uint64_t>(std::uint64_t(pool) + entry.playerCount, limit));
+        pool = int(std::min<uint64_t>(uint64_t(pool) + entry.playerCount, limit));
         mEstimatedWait = int(entry.estimatedWait);
         UpdateSearchTimes();
     }
@@ -317,7 +316,7 @@ void AutoMatchForm::OnMatchFound()
         mVisit.isMatchConfigured = true;
         return;
     }
-    const std::size_t players = Lobby::GetPlayers().size(), seats = Lobby::GetMatchInfo().slots.size();
+    const size_t players = Lobby::GetPlayers().size(), seats = Lobby::GetMatchInfo().slots.size();
     if (players != seats)
     {
         dbTimeStampedTracefAux("Players size %u does not match slot size %u", players, seats);

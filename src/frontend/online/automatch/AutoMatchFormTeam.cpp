@@ -46,7 +46,7 @@ bool AutoMatchForm::IsTeamMode() const
 bool AutoMatchForm::IsTeamReady() const
 {
     const Members members = GetMembers();
-    const std::size_t size = ArrangedTeamSize(GetSelectedMatchType());
+    const size_t size = ArrangedTeamSize(GetSelectedMatchType());
     return GetSelectedMatchType() != NoAutomatchType && members.size() == size &&
            std::ranges::all_of(members, &Net::AutomatchPartyMember::hasJoined) &&
            mMemberRequests.size() == size - 1;
@@ -66,7 +66,7 @@ void AutoMatchForm::RefreshTeamList()
     {
         return;
     }
-    const std::size_t places = ArrangedTeamSize(GetSelectedMatchType());
+    const size_t places = ArrangedTeamSize(GetSelectedMatchType());
     const auto isSame = [](const Net::AutomatchPartyMember& a, const Net::AutomatchPartyMember& b) {
         return a.user == b.user && a.hasJoined == b.hasJoined;
     };
@@ -81,7 +81,7 @@ void AutoMatchForm::RefreshTeamList()
         }
         mShownMembers = members;
     }
-    for (std::size_t i = 0; i < members.size() && i < mTeamEntries.size(); ++i)
+    for (size_t i = 0; i < members.size() && i < mTeamEntries.size(); ++i)
     {
         mTeamEntries[i]->SetMember(members[i]);
     }
@@ -95,16 +95,16 @@ void AutoMatchForm::ClearTeamList()
 
 // What the members want -------------------------------------------------------------------------------------
 
-std::uint16_t AutoMatchForm::GetMatchTypeFrameTime(int matchType)
+uint16_t AutoMatchForm::GetMatchTypeFrameTime(int matchType)
 {
     const float milliseconds = GetMaxFrameTimeFromProfile(int(2 * MatchTypeTeamSize(matchType))) * 1000;
-    return std::uint16_t(milliseconds > 0 ? std::min(milliseconds, 65535.f) : 0);
+    return uint16_t(milliseconds > 0 ? std::min(milliseconds, 65535.f) : 0);
 }
 
 AutomatchMemberRequest AutoMatchForm::MakeOwnRequest() const
 {
     return {FEOnline::GetLocalUserId(), GetMatchTypeFrameTime(GetSelectedMatchType()),
-            std::uint8_t(GetSelectedArmy()), PlayerProfileMan::Get()->GetRewards()};
+            uint8_t(GetSelectedArmy()), PlayerProfileMan::Get()->GetRewards()};
 }
 
 /// An empty one when he has not told yet.
@@ -123,7 +123,7 @@ int AutoMatchForm::GetMemberArmy(UserId user) const
     return GetMemberRequest(user).army;
 }
 
-std::uint16_t AutoMatchForm::GetMemberFrameTime(UserId user) const
+uint16_t AutoMatchForm::GetMemberFrameTime(UserId user) const
 {
     return GetMemberRequest(user).frameTime;
 }
@@ -142,12 +142,12 @@ void AutoMatchForm::UpdateMemberRequest(UserId user, const AutomatchRequestInfo&
     {
         dbTimeStampedTracefAux(
             "AutoMatchForm::UpdateMemberRequest - updating existing request for userID=%d, raceID=%d",
-            std::int32_t(user), request.army);
+            int32_t(user), request.army);
         *found = fresh;
         return;
     }
     dbTimeStampedTracefAux("AutoMatchForm::UpdateMemberRequest - adding new request for userID=%d, raceID=%d",
-                           std::int32_t(user), request.army);
+                           int32_t(user), request.army);
     mMemberRequests.push_back(fresh);
 }
 
@@ -167,8 +167,8 @@ void AutoMatchForm::SendTeamInfo(bool force)
     }
     TeamAutomatchUIInfo info;
     info.identity = GetLocalIdentity();
-    info.matchType = std::uint8_t(GetSelectedMatchType());
-    info.factionID = std::uint8_t(FEHelpers::RaceToSide(GetSelectedArmy()));
+    info.matchType = uint8_t(GetSelectedMatchType());
+    info.factionID = uint8_t(FEHelpers::RaceToSide(GetSelectedArmy()));
     for (const Net::AutomatchMap& map : mMaps.GetVetoedMaps())
     {
         info.vetoedMaps.push_back(map.id);
@@ -350,9 +350,9 @@ void AutoMatchForm::OnMemberAdded(const Net::NamedUserID& member)
     OnPartyChanged(member);
 }
 
-void AutoMatchForm::OnMemberRemoved(const Net::NamedUserID& member, std::uint32_t reason)
+void AutoMatchForm::OnMemberRemoved(const Net::NamedUserID& member, uint32_t reason)
 {
-    constexpr std::uint32_t byTheLeader = 1;
+    constexpr uint32_t byTheLeader = 1;
     constexpr int removedText = 563111;
     dbTimeStampedTracefAux(
         "AutoMatchForm::OnAutomatchEvent - party member added/removed - sending team info");
@@ -402,7 +402,7 @@ void AutoMatchForm::OnInvitationEvent(const Net::InvitationEvent& event)
 
 void AutoMatchForm::FitMatchTypeToParty()
 {
-    const std::size_t size = GetMembers().size();
+    const size_t size = GetMembers().size();
     if (size > ArrangedTeamSize(GetSelectedMatchType()))
     {
         SelectMatchType(FindMatchTypeForPartySize(size));
@@ -412,12 +412,12 @@ void AutoMatchForm::FitMatchTypeToParty()
         "Not updating match type selection, selected match type is larger then party size.");
 }
 
-int AutoMatchForm::SmallestTeamMatchType(std::uint32_t teamSize) const
+int AutoMatchForm::SmallestTeamMatchType(uint32_t teamSize) const
 {
     return FindMatchTypeForPartySize(teamSize);
 }
 
-int AutoMatchForm::FindMatchTypeForPartySize(std::size_t size)
+int AutoMatchForm::FindMatchTypeForPartySize(size_t size)
 {
     std::vector<Net::AutomatchMap> maps;
     if (size > 1)
@@ -427,7 +427,7 @@ int AutoMatchForm::FindMatchTypeForPartySize(std::size_t size)
     int best = MatchType::OneAgainstOne;
     for (const Net::AutomatchMap& map : maps)
     {
-        const std::uint32_t places = ArrangedTeamSize(int(map.matchType));
+        const uint32_t places = ArrangedTeamSize(int(map.matchType));
         if (places >= size && (best == MatchType::OneAgainstOne || places < ArrangedTeamSize(best)) &&
             FEHelpers::ScenarioExists(map.name))
         {

@@ -58,7 +58,7 @@ void AutoMatchMapListPanel::OnMapChecked(AutoMatchMapRow& row, bool isChecked)
     mOnChanged(row.map.id, isChecked);
 }
 
-void AutoMatchMapListPanel::SetVetoedMapIDs(const std::vector<std::uint32_t>& ids)
+void AutoMatchMapListPanel::SetVetoedMapIDs(const std::vector<uint32_t>& ids)
 {
     const bool isLeader = FEOnline::Automatch()->IsTeamLeader();
     for (const auto& row : mRows)
@@ -91,7 +91,7 @@ std::vector<std::u16string> AutoMatchMapListPanel::GetMapsToAvoid() const
 {
     std::vector<std::u16string> names = mMissingMaps;
     std::ranges::move(GetVetoedMapNames(), std::back_inserter(names));
-    names.resize(std::min<std::size_t>(names.size(), MaxVetoes));
+    names.resize(std::min<size_t>(names.size(), MaxVetoes));
     return names;
 }
 

@@ -15,7 +15,7 @@ class AutoMatchMapListPanel final : public FrontEndPanel
 public:
     static constexpr int MaxVetoes = 2;
 
-    using ChangedHandler = std::function<void(std::uint32_t mapId, bool isChecked)>;
+    using ChangedHandler = std::function<void(uint32_t mapId, bool isChecked)>;
 
     void BindWidgets() override;
 
@@ -28,7 +28,7 @@ public:
     void SetEnabled(bool isEnabled);
 
     /// As the team's leader has chosen.
-    void SetVetoedMapIDs(const std::vector<std::uint32_t>& ids);
+    void SetVetoedMapIDs(const std::vector<uint32_t>& ids);
 
     /// Vetoes the first MaxVetoes maps that aren't named.
     void SetAllowedMapNames(const std::vector<std::u16string>& names);

@@ -61,7 +61,7 @@ void AutoMatchTeamEntry::ShowConnection()
     ShowPing(mPing, mMember.ping, false);
     mUnreachable.SetVisible(mMember.ping == Net::SlotInfo::Unreachable);
 
-    const std::uint16_t frameTime = mForm.GetMemberFrameTime(mMember.user);
+    const uint16_t frameTime = mForm.GetMemberFrameTime(mMember.user);
     const int players = int(2 * MatchTypeTeamSize(mForm.GetSelectedMatchType()));
     const bool isLocal = mMember.user == FEOnline::GetLocalUserId();
     SetPerformanceMetreSegments(frameTime, mMember.ping, mMetre);

@@ -11,7 +11,7 @@ template<class T> bool WriteElement(ByteWriter& writer, const T& record)
     return record.Write(writer);
 }
 
-bool WriteElement(ByteWriter& writer, std::uint32_t number)
+bool WriteElement(ByteWriter& writer, uint32_t number)
 {
     return writer.WriteU32(number);
 }
@@ -21,7 +21,7 @@ template<class T> bool ReadElement(ByteReader& reader, T& record)
     return record.Read(reader);
 }
 
-bool ReadElement(ByteReader& reader, std::uint32_t& number)
+bool ReadElement(ByteReader& reader, uint32_t& number)
 {
     return reader.ReadU32(number);
 }
@@ -30,13 +30,13 @@ bool ReadElement(ByteReader& reader, std::uint32_t& number)
 template<class T> bool WriteShortList(ByteWriter& writer, const std::vector<T>& list)
 {
     const bool fits = list.size() <= UINT8_MAX;
-    writer.WriteU8(fits ? std::uint8_t(list.size()) : 0);
+    writer.WriteU8(fits ? uint8_t(list.size()) : 0);
     return fits && std::ranges::all_of(list, [&](const T& element) { return WriteElement(writer, element); });
 }
 
 template<class T> bool ReadShortList(ByteReader& reader, std::vector<T>& list)
 {
-    std::uint8_t count = 0;
+    uint8_t count = 0;
     if (!reader.ReadU8(count))
     {
         return false;
@@ -45,7 +45,7 @@ template<class T> bool ReadShortList(ByteReader& reader, std::vector<T>& list)
     return std::ranges::all_of(list, [&](T& element) { return ReadElement(reader, element); });
 }
 
-template<std::size_t kind> std::optional<AutomatchMessage> ReadBody(ByteReader& reader)
+template<size_t kind> std::optional<AutomatchMessage> ReadBody(ByteReader& reader)
 {
     AutomatchMessage message(std::in_place_index<kind>);
     return std::get<kind>(message).Read(reader) ? std::optional(std::move(message)) : std::nullopt;
@@ -80,14 +80,14 @@ void TeamAutomatchUIInfo::Trace() const
 {
     dbTimeStampedTracefAux("TeamAutomatchUIInfo::Trace - matchType=[%d], factionID=[%d], vetoedMapsSize=[%d]",
                            matchType, factionID, int(vetoedMaps.size()));
-    for (int i = 0; const std::uint32_t map : vetoedMaps)
+    for (int i = 0; const uint32_t map : vetoedMaps)
     {
         dbTimeStampedTracefAux("TeamAutomatchUIInfo::Trace - vetoedMaps index[%d], mapid[%d]", i++, map);
     }
     for (int i = 0; const AutomatchMemberRequest& member : members)
     {
         dbTimeStampedTracefAux("TeamAutomatchUIInfo::Trace - %d. Player[%I64d], faction[%d], race[%d]", i++,
-                               std::int64_t(member.user), FEHelpers::RaceToSide(member.army), member.army);
+                               int64_t(member.user), FEHelpers::RaceToSide(member.army), member.army);
     }
 }
 
@@ -119,20 +119,20 @@ std::optional<ByteVector> WriteAutomatchMessage(const AutomatchMessage& message)
 {
     ByteVector payload;
     ByteWriter writer(payload);
-    writer.WriteU32(std::uint32_t(message.index()));
+    writer.WriteU32(uint32_t(message.index()));
     const bool isWritten = std::visit([&writer](const auto& body) { return body.Write(writer); }, message);
     return isWritten ? std::optional(std::move(payload)) : std::nullopt;
 }
 
-std::optional<AutomatchMessage> ReadAutomatchMessage(std::span<const std::uint8_t> payload)
+std::optional<AutomatchMessage> ReadAutomatchMessage(std::span<const uint8_t> payload)
 {
     ByteReader reader(payload);
-    std::uint32_t kind = 0;
+    uint32_t kind = 0;
     if (!reader.ReadU32(kind))
     {
         return std::nullopt;
     }
-    switch (std::uint8_t(kind)) // only the first byte counts
+    switch (uint8_t(kind)) // only the first byte counts
     {
     case 0:
         return ReadBody<0>(reader);

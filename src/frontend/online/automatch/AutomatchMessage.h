@@ -17,8 +17,8 @@ struct AutomatchMemberRequest
     bool operator==(const AutomatchMemberRequest&) const = default;
 
     UserId user = UserId::None;
-    std::uint16_t frameTime = 0; // milliseconds
-    std::uint8_t army = Net::SlotPreferences::Any;
+    uint16_t frameTime = 0; // milliseconds
+    uint8_t army = Net::SlotPreferences::Any;
     ByteVector rewards;
     bool renew = false; // the leader asks for a fresh request
 };
@@ -32,9 +32,9 @@ struct TeamAutomatchUIInfo
     bool operator==(const TeamAutomatchUIInfo&) const = default;
 
     Net::ModInfo identity;
-    std::uint8_t matchType = 0;
-    std::uint8_t factionID = Net::SlotPreferences::Any; // the side of the leader's army
-    std::vector<std::uint32_t> vetoedMaps;
+    uint8_t matchType = 0;
+    uint8_t factionID = Net::SlotPreferences::Any; // the side of the leader's army
+    std::vector<uint32_t> vetoedMaps;
     std::vector<AutomatchMemberRequest> members; // the leader first
 };
 
@@ -45,15 +45,15 @@ struct AutomatchRequestInfo
     bool Read(ByteReader& reader);
 
     Net::ModInfo identity;
-    std::uint16_t frameTime = 0; // milliseconds
-    std::uint8_t army = Net::SlotPreferences::Any;
+    uint16_t frameTime = 0; // milliseconds
+    uint8_t army = Net::SlotPreferences::Any;
     ByteVector rewards;
 };
 
 /// Tells all why a search has stopped or a player has gone.
 struct AutomatchSystemMessage
 {
-    enum Type : std::uint8_t
+    enum Type : uint8_t
     {
         NoRoute = 0,
         VersionMismatch = 1,
@@ -66,7 +66,7 @@ struct AutomatchSystemMessage
     Net::NamedUserID sender;
     Type type = NoRoute;
     std::vector<Net::NamedUserID> targets;
-    std::uint32_t value = ~std::uint32_t(0);
+    uint32_t value = ~uint32_t(0);
 };
 
 /// What the forms of a team say to each other: the index of the alternative in 32 bits, then its fields.
@@ -76,4 +76,4 @@ using AutomatchMessage = std::variant<TeamAutomatchUIInfo, AutomatchRequestInfo,
 std::optional<ByteVector> WriteAutomatchMessage(const AutomatchMessage& message);
 
 /// Nothing for an unknown kind, and when bytes are missing.
-std::optional<AutomatchMessage> ReadAutomatchMessage(std::span<const std::uint8_t> payload);
+std::optional<AutomatchMessage> ReadAutomatchMessage(std::span<const uint8_t> payload);

@@ -10,13 +10,13 @@
 constexpr int NoAutomatchType = MatchType::Basic;
 
 /// Players on each side; 1 for what is no automatch.
-inline std::uint32_t MatchTypeTeamSize(int matchType)
+inline uint32_t MatchTypeTeamSize(int matchType)
 {
-    return std::uint32_t(std::max<std::size_t>(1, MatchType::GetPlayersOnSide(matchType)));
+    return uint32_t(std::max<size_t>(1, MatchType::GetPlayersOnSide(matchType)));
 }
 
 /// Players who search together: a whole side in the types for arranged teams, else 1.
-inline std::uint32_t ArrangedTeamSize(int matchType)
+inline uint32_t ArrangedTeamSize(int matchType)
 {
     return MatchType::IsForArrangedTeams(matchType) ? MatchTypeTeamSize(matchType) : 1;
 }

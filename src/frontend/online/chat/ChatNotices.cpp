@@ -14,11 +14,11 @@ LocString FormatNotice(int textId, const std::u16string& name)
 }
 
 /// Of the answer to something that the player has sent.
-int GetAnswerText(std::uint32_t reply, bool isJoinRequest)
+int GetAnswerText(uint32_t reply, bool isJoinRequest)
 {
     struct Texts
     {
-        std::uint32_t reply;
+        uint32_t reply;
         int toInvitation, toJoinRequest;
     };
     constexpr Texts all[] = {
@@ -75,7 +75,7 @@ LocString GetInvitationNotice(const Net::InvitationInfoEvent& event)
 {
     constexpr int requestCalledOff = 555057, takenBack = 555047, missedGame = 555061, missedTeam = 555060;
     constexpr int requestWithdrawn = 555059, withdrawn = 555048;
-    constexpr std::uint32_t sentByPlayer = 1; // InvitationInfo::detail
+    constexpr uint32_t sentByPlayer = 1; // InvitationInfo::detail
     const Net::InvitationInfo& invitation = event.invitation;
     const bool isJoinRequest = invitation.kind == Net::InvitationInfo::JoinRequest;
     switch (event.GetType())

@@ -10,7 +10,7 @@ std::optional<std::u16string> CommandCompletion::Complete(const std::u16string& 
     {
         return std::nullopt;
     }
-    const std::size_t wordStart = line.rfind(u' ') + 1; // 0 without a blank
+    const size_t wordStart = line.rfind(u' ') + 1; // 0 without a blank
     if (std::exchange(mIsRestartDue, false))
     {
         mPrefix = line.substr(wordStart);

@@ -84,7 +84,7 @@ private:
     void OnClicked() const
     {
         dbTimeStampedTracefAux("FriendSubItemData::OnClicked  - Clicked on user with ID : %d",
-                               std::uint32_t(mContact.other));
+                               uint32_t(mContact.other));
         // A copy: the menu asks the network, whose events replace all rows.
         FEHelpers::ShowPlayerPopupMenu(std::u16string(mName), UIFrontEnd::Get()->GetPlayerActionContext(),
                                        FEHelpers::AllPlayerItems);
@@ -182,7 +182,7 @@ void FriendsListPopup::Refresh()
     {
         LocString title;
         Localizer::FormatText(title, u"%1% (%2%)", Localizer::GetString(categoryTitles[category->id]),
-                              Localizer::Number(std::int64_t(category->subItems.size())));
+                              Localizer::Number(int64_t(category->subItems.size())));
         static_cast<FriendCategory&>(*category->data).SetName(title);
     }
     mList.SetScrollPos(scroll);

@@ -240,7 +240,7 @@ void OstraOnlineChatScreen::RefreshChannelList()
     {
         return;
     }
-    const std::uint64_t selected = mChannels->GetItemData(mChannels->GetSelectedIndex());
+    const uint64_t selected = mChannels->GetItemData(mChannels->GetSelectedIndex());
     mChannels->DeleteAllItems();
     std::ranges::sort(channels,
                       [](const auto& a, const auto& b) { return Crt::WcsICmp(a.name, b.name) < 0; });
@@ -253,14 +253,14 @@ void OstraOnlineChatScreen::RefreshChannelList()
 }
 
 /// None when it isn't listed.
-void OstraOnlineChatScreen::SelectChannelItem(std::uint64_t channel)
+void OstraOnlineChatScreen::SelectChannelItem(uint64_t channel)
 {
     mChannels->SelectItem(mChannels->FindItemData(channel));
 }
 
 void OstraOnlineChatScreen::OnChannelSelected(int item)
 {
-    const std::uint64_t picked = mChannels->GetItemData(item);
+    const uint64_t picked = mChannels->GetItemData(item);
     if (picked == UI::ListBox::NULLITEMDATA || Net::IsJoiningAnyChatChannel())
     {
         return;
@@ -268,7 +268,7 @@ void OstraOnlineChatScreen::OnChannelSelected(int item)
     if (picked != mChannel)
     {
         FEOnline::Chat()->LeaveChannel(mChannel);
-        FEOnline::Chat()->JoinChannel(std::uint32_t(picked));
+        FEOnline::Chat()->JoinChannel(uint32_t(picked));
     }
     mEntry.StartCapturing();
 }
@@ -281,7 +281,7 @@ void OstraOnlineChatScreen::AutoJoinChannel()
     {
         return;
     }
-    std::uint32_t channel = Net::NoChatChannel;
+    uint32_t channel = Net::NoChatChannel;
     if (const ProfileTable table(chatTable); table)
     {
         LCGetULongBigNumberSafe(*table, lastChannelKey, channel);
@@ -293,7 +293,7 @@ void OstraOnlineChatScreen::AutoJoinChannel()
     FEOnline::Chat()->JoinChannel(channel);
 }
 
-void OstraOnlineChatScreen::RefreshPlayerList(std::uint32_t channel)
+void OstraOnlineChatScreen::RefreshPlayerList(uint32_t channel)
 {
     if (channel != Net::NoChatChannel)
     {
@@ -400,7 +400,7 @@ void OstraOnlineChatScreen::OnChannelJoined(const Net::JoinChannelEvent& join)
 }
 
 /// The answer may come after the next channel has been joined.
-void OstraOnlineChatScreen::OnChannelLeft(std::uint32_t channel)
+void OstraOnlineChatScreen::OnChannelLeft(uint32_t channel)
 {
     if (channel == mChannel)
     {
@@ -410,7 +410,7 @@ void OstraOnlineChatScreen::OnChannelLeft(std::uint32_t channel)
     RefreshChannelList();
 }
 
-void OstraOnlineChatScreen::OnMemberCameOrWent(int textId, const std::u16string& name, std::uint32_t channel)
+void OstraOnlineChatScreen::OnMemberCameOrWent(int textId, const std::u16string& name, uint32_t channel)
 {
     if (mShowsJoinsAndQuits.IsChecked())
     {

@@ -43,7 +43,7 @@ public:
 
     UI::EditText& GetChatEntry() override { return mEntry; }
     void AddSystemMessage(const LocString& text) override { mHistory.AddMessage(text); }
-    std::uint32_t GetChannel() const override { return mChannel; }
+    uint32_t GetChannel() const override { return mChannel; }
 
     // An empty text is not posted.
 
@@ -65,18 +65,18 @@ private:
     static void DeclineAllPending();
 
     void RefreshChannelList();
-    void SelectChannelItem(std::uint64_t channel);
+    void SelectChannelItem(uint64_t channel);
     void OnChannelSelected(int item);
     void AutoJoinChannel();
-    void RefreshPlayerList(std::uint32_t channel);
+    void RefreshPlayerList(uint32_t channel);
 
     void OnChatEvent(const Net::ChatEvent& event) override;
     void OnWhisperSent(const Net::WhisperSentEvent& whisper);
     void OnWhisperReceived(const Net::ChatLine& whisper);
     void OnChannelsListed();
     void OnChannelJoined(const Net::JoinChannelEvent& join);
-    void OnChannelLeft(std::uint32_t channel);
-    void OnMemberCameOrWent(int textId, const std::u16string& name, std::uint32_t channel);
+    void OnChannelLeft(uint32_t channel);
+    void OnMemberCameOrWent(int textId, const std::u16string& name, uint32_t channel);
 
     void OnRelationshipEvent(const Net::RelationshipEvent& event) override;
     void OnInvitationEvent(const Net::InvitationEvent& event) override;
@@ -92,7 +92,7 @@ private:
     FEHelpers::ContentRadioGroup mSidePages, mContactPages;
     CommandCompletion mCompletion;
 
-    std::uint32_t mChannel = Net::NoChatChannel;
+    uint32_t mChannel = Net::NoChatChannel;
     bool mIsAutoJoinPending = true;  // until the first list of channels has come
     bool mIsRefreshDeferred = false; // the list has changed while the player was choosing from it
 };

@@ -15,22 +15,22 @@
 namespace
 {
 /// No board has more places: what a lying service says beyond it would overflow the arithmetic of pages.
-constexpr std::uint32_t mostPlaces = 1'000'000'000;
+constexpr uint32_t mostPlaces = 1'000'000'000;
 
-int LimitPlaces(std::uint32_t count)
+int LimitPlaces(uint32_t count)
 {
     return int(std::min(count, mostPlaces));
 }
 
-std::uint32_t GetSelectedData(const UI::ListBox& list)
+uint32_t GetSelectedData(const UI::ListBox& list)
 {
-    return std::uint32_t(list.GetItemData(list.GetSelectedIndex()));
+    return uint32_t(list.GetItemData(list.GetSelectedIndex()));
 }
 
 /// False, and the selection stays, when no item has the value.
-bool SelectByData(UI::ListBox& list, std::int32_t value)
+bool SelectByData(UI::ListBox& list, int32_t value)
 {
-    const int index = list.FindItemData(std::uint32_t(value));
+    const int index = list.FindItemData(uint32_t(value));
     if (index != UI::ListBox::LBI_Null)
     {
         list.SelectItem(index);
@@ -43,14 +43,14 @@ void AddSides(UI::CustomListBox& list, int firstRace)
     for (const int side : {0, 1})
     {
         FEHelpers::AddRaceItem(list, FEHelpers::GetStatText(side), FEHelpers::GetTeamFlagTexture(side, true),
-                               std::uint32_t(firstRace + side));
+                               uint32_t(firstRace + side));
     }
 }
 
 void AddArmies(UI::CustomListBox& list, int mode)
 {
     DLLSetupInterface* setup = ModInterface::i() ? ModInterface::i()->SetupGet() : nullptr;
-    for (std::uint32_t i = 0; setup && i < setup->GetRaceCount(); ++i)
+    for (uint32_t i = 0; setup && i < setup->GetRaceCount(); ++i)
     {
         if (FEHelpers::IsRaceNameForKey(mode, setup->GetRaceName(i)))
         {
@@ -75,7 +75,7 @@ void LeaderBoardListPanel::BindExtraWidgets()
 
     static constexpr const char* sortButtons[] = {"RankPlayerNameSortButton", "WinsSortButton",
                                                   "LossesSortButton", "StreakSortButton"};
-    for (std::size_t i = 0; i < mSortButtons.size(); ++i)
+    for (size_t i = 0; i < mSortButtons.size(); ++i)
     {
         BindProxy(mSortButtons[i], sortButtons[i]);
         mSortButtons[i].BindButtonClicked([this, i](UI::Button*) {
@@ -142,7 +142,7 @@ void LeaderBoardListPanel::FillBoxes()
 
 void LeaderBoardListPanel::RebuildRaceBox()
 {
-    const std::uint32_t matchType = GetMatchType(), race = GetRace();
+    const uint32_t matchType = GetMatchType(), race = GetRace();
     const int mode = FEHelpers::MatchTypeToCategory(int(matchType));
     const bool isForTeams = MatchType::IsForArrangedTeams(int(matchType));
     const bool hasSides = isForTeams || mode == MatchCategory::Zezerereduv;
@@ -171,7 +171,7 @@ void LeaderBoardListPanel::RestoreSettings()
     {
         return;
     }
-    std::int32_t matchType = MatchType::OneAgainstOne, race = 0, filter = Top;
+    int32_t matchType = MatchType::OneAgainstOne, race = 0, filter = Top;
     LCGetInt(*settings, "MatchType", matchType);
     LCGetInt(*settings, "RaceId", race);
     LCGetInt(*settings, "FilterType", filter);
@@ -188,23 +188,23 @@ void LeaderBoardListPanel::SaveSettings()
     // Without types to choose from there is no choice that should replace the last one.
     if (const ProfileTable settings("leaderboard_info"); settings && mMatchTypes->GetCount() > 0)
     {
-        LCSetInt(*settings, "RaceId", std::int32_t(GetRace()));
-        LCSetInt(*settings, "FilterType", std::int32_t(GetFilter()));
-        LCSetInt(*settings, "MatchType", std::int32_t(GetMatchType()));
+        LCSetInt(*settings, "RaceId", int32_t(GetRace()));
+        LCSetInt(*settings, "FilterType", int32_t(GetFilter()));
+        LCSetInt(*settings, "MatchType", int32_t(GetMatchType()));
     }
 }
 
-std::uint32_t LeaderBoardListPanel::GetRace()
+uint32_t LeaderBoardListPanel::GetRace()
 {
     return GetSelectedData(*mRaces.GetCustomListBox());
 }
 
-std::uint32_t LeaderBoardListPanel::GetMatchType()
+uint32_t LeaderBoardListPanel::GetMatchType()
 {
     return GetSelectedData(*mMatchTypes.GetCustomListBox());
 }
 
-std::uint32_t LeaderBoardListPanel::GetFilter()
+uint32_t LeaderBoardListPanel::GetFilter()
 {
     return GetSelectedData(*mFilter.GetTextListBox());
 }
@@ -246,8 +246,8 @@ void LeaderBoardListPanel::RequestLeaderboard(bool isReset)
     }
     else
     {
-        mRequest.Send(Net::LeaderboardQuery{GetStatistic(), GetRace(), GetMatchType(),
-                                            std::uint32_t(mBlockStart), BlockRows});
+        mRequest.Send(Net::LeaderboardQuery{GetStatistic(), GetRace(), GetMatchType(), uint32_t(mBlockStart),
+                                            BlockRows});
     }
     EnterBusyState();
 }
@@ -432,7 +432,7 @@ void LeaderBoardListPanel::DisplayRange(int end, const std::vector<Net::Leaderbo
     Clear();
     for (int id = 0; id < end - start; ++id)
     {
-        const Net::LeaderboardRow& row = rows[std::size_t(start + id)];
+        const Net::LeaderboardRow& row = rows[size_t(start + id)];
         AddCategory(id, std::make_unique<LeaderboardCategoryData>(row, searched));
         for (const Net::NamedUserID& member : row.members)
         {
@@ -442,7 +442,7 @@ void LeaderBoardListPanel::DisplayRange(int end, const std::vector<Net::Leaderbo
     }
     if (start < end)
     {
-        const Net::LeaderboardRow& first = rows[std::size_t(start)];
+        const Net::LeaderboardRow& first = rows[size_t(start)];
         dbTimeStampedTracefAux("LeaderBoardListPanel - places shown: %d, first %ws with %u won and %u lost",
                                end - start, FEHelpers::JoinNames(first.members, std::u16string::npos),
                                first.stats.wins, first.stats.losses);

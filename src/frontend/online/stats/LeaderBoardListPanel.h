@@ -11,7 +11,7 @@
 class LeaderBoardListPanel final : public CollapsibleListPanel, private Net::LeaderboardListener
 {
 public:
-    using BoardHandler = std::function<void(std::uint32_t race, std::uint32_t matchType)>;
+    using BoardHandler = std::function<void(uint32_t race, uint32_t matchType)>;
 
     /// The handler is told of every board that is chosen.
     explicit LeaderBoardListPanel(BoardHandler onBoardChosen)
@@ -26,7 +26,7 @@ public:
 
 private:
     /// Item data of the filter box, and stored in profiles.
-    enum Filter : std::uint32_t
+    enum Filter : uint32_t
     {
         AroundMe = 0,
         Friends = 1,
@@ -41,9 +41,9 @@ private:
     void RebuildRaceBox();
     void RestoreSettings();
     void SaveSettings();
-    std::uint32_t GetRace();
-    std::uint32_t GetMatchType();
-    std::uint32_t GetFilter();
+    uint32_t GetRace();
+    uint32_t GetMatchType();
+    uint32_t GetFilter();
     Net::Statistic GetStatistic() const;
     void OnChoiceChanged();
 
@@ -76,7 +76,7 @@ private:
     int mBlockStart = 0; // position of the first row that is held
     int mViewStart = 0;  // of the first that is shown
     int mTotal = 0;
-    std::size_t mSortIndex = 0; // of the sort button
+    size_t mSortIndex = 0; // of the sort button
     std::u16string mSearchName;
     LeaderboardRequest mRequest;
     std::vector<Net::LeaderboardRow> mRows;

@@ -24,5 +24,5 @@ public:
     }
 
 private:
-    std::uint64_t mId = ~std::uint64_t(0);
+    uint64_t mId = ~uint64_t(0);
 };

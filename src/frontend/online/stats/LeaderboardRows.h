@@ -47,7 +47,7 @@ private:
     void OnClicked() const;
 
     Net::NamedUserID mMember;
-    std::uint64_t mTeamKey;
+    uint64_t mTeamKey;
     std::vector<Net::NamedUserID> mMembers;
     UI::Button mGroup;
 };

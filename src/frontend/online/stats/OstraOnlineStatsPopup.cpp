@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr std::uint32_t personalTab = 0, teamTab = 1;
+constexpr uint32_t personalTab = 0, teamTab = 1;
 
 /// Ranked entries first, each kind with its highest level first.
 std::vector<Net::StatsEntry> SortBestFirst(std::vector<Net::StatsEntry> entries)
@@ -48,7 +48,7 @@ void OstraOnlineStatsPopup::BindWidgets()
     FEHelpers::ShowDropArrow(mArrow, mByPosition, mTeamOrder.IsDescending());
 }
 
-void OstraOnlineStatsPopup::BindTab(std::uint32_t index, const char* button, const char* page)
+void OstraOnlineStatsPopup::BindTab(uint32_t index, const char* button, const char* page)
 {
     Tab& tab = mTabs[index];
     BindProxy(tab.button, button);
@@ -72,9 +72,9 @@ void OstraOnlineStatsPopup::BindSortButton(UI::Button& button, const char* name,
     });
 }
 
-void OstraOnlineStatsPopup::SelectTab(std::uint32_t index)
+void OstraOnlineStatsPopup::SelectTab(uint32_t index)
 {
-    for (std::uint32_t i = 0; i < mTabs.size(); ++i)
+    for (uint32_t i = 0; i < mTabs.size(); ++i)
     {
         mTabs[i].list.SetVisible(i == index);
         mTabs[i].page.SetVisible(i == index);
@@ -82,12 +82,12 @@ void OstraOnlineStatsPopup::SelectTab(std::uint32_t index)
     }
 }
 
-std::uint32_t OstraOnlineStatsPopup::GetPage() const
+uint32_t OstraOnlineStatsPopup::GetPage() const
 {
-    return std::uint32_t(FEHelpers::FirstVisibleOfTwo(mTabs[personalTab].page, mTabs[teamTab].page));
+    return uint32_t(FEHelpers::FirstVisibleOfTwo(mTabs[personalTab].page, mTabs[teamTab].page));
 }
 
-void OstraOnlineStatsPopup::SetPlayer(const std::u16string& name, std::uint32_t page)
+void OstraOnlineStatsPopup::SetPlayer(const std::u16string& name, uint32_t page)
 {
     UserId user = UserId::None;
     if (Net::AccountInterface* account = FEOnline::Account())
@@ -98,7 +98,7 @@ void OstraOnlineStatsPopup::SetPlayer(const std::u16string& name, std::uint32_t 
     ShowUser(user, page);
 }
 
-void OstraOnlineStatsPopup::ShowUser(UserId user, std::uint32_t page)
+void OstraOnlineStatsPopup::ShowUser(UserId user, uint32_t page)
 {
     mUser = user;
     Net::UserStats stats;
@@ -136,10 +136,10 @@ void OstraOnlineStatsPopup::FillPersonalTab(const Net::UserStats& stats)
     mNameLabel.SetText(stats.name.empty() ? mName : stats.name); // a record that is awaited has no name
 
     const std::vector<Net::StatsEntry> entries = SortBestFirst(stats.entries);
-    std::int64_t wins = 0, losses = 0;
+    int64_t wins = 0, losses = 0;
     for (int id = 0; id < std::ssize(entries); ++id)
     {
-        const Net::StatsEntry& entry = entries[std::size_t(id)];
+        const Net::StatsEntry& entry = entries[size_t(id)];
         if (entry.army % Stats::AlliedSide < Ranks::GetRaceCount())
         {
             list.AddCategory(id, std::make_unique<StatsCategoryData>(entry));
@@ -167,7 +167,7 @@ void OstraOnlineStatsPopup::ShowBestRanks(const std::vector<Net::StatsEntry>& en
                 matchType = entry.matchType;
             }
         }
-        mRanks[std::size_t(army)].SetRank(matchType, *best);
+        mRanks[size_t(army)].SetRank(matchType, *best);
     }
 }
 

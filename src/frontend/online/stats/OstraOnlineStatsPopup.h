@@ -22,9 +22,9 @@ public:
 
     void BindWidgets() override;
 
-    void SetPlayer(const std::u16string& name, std::uint32_t page) override;
-    void ShowUser(UserId user, std::uint32_t page);
-    std::uint32_t GetPage() const override;
+    void SetPlayer(const std::u16string& name, uint32_t page) override;
+    void ShowUser(UserId user, uint32_t page);
+    uint32_t GetPage() const override;
 
     /// None before the first.
     UserId GetUser() const { return mUser; }
@@ -44,9 +44,9 @@ private:
         UI::GenericWidget page = {};
     };
 
-    void BindTab(std::uint32_t index, const char* button, const char* page);
+    void BindTab(uint32_t index, const char* button, const char* page);
     void BindSortButton(UI::Button& button, const char* name, SortPartyStats::Kind key);
-    void SelectTab(std::uint32_t index);
+    void SelectTab(uint32_t index);
 
     void OnLeaderboardEvent(const Net::LeaderboardEvent& event) override;
     void FillPersonalTab(const Net::UserStats& stats);

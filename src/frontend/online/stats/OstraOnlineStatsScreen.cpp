@@ -51,7 +51,7 @@ bool OstraOnlineStatsScreen::OnInput(UI::Screen*, const Plat::InputEvent& event)
     return isEnter;
 }
 
-void OstraOnlineStatsScreen::RefreshTopLists(std::uint32_t race, std::uint32_t matchType)
+void OstraOnlineStatsScreen::RefreshTopLists(uint32_t race, uint32_t matchType)
 {
     mMostWins.Request(Net::Statistic::Wins, race, matchType);
     mHighestStreak.Request(Net::Statistic::Streak, race, matchType);

@@ -16,7 +16,7 @@ public:
     void BindWidgets() override;
 
 private:
-    void RefreshTopLists(std::uint32_t race, std::uint32_t matchType);
+    void RefreshTopLists(uint32_t race, uint32_t matchType);
     void Search();
     void ShowStatsPopup();
 

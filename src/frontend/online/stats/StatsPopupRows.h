@@ -54,7 +54,7 @@ private:
     void OnClicked() const { Stats::ShowMemberMenu(mMember.name, mTeamKey, mMembers); }
 
     Net::NamedUserID mMember;
-    std::uint64_t mTeamKey;
+    uint64_t mTeamKey;
     FEHelpers::Members mMembers;
     UI::TextLabel mName;
     UI::Button mGroup;

@@ -11,15 +11,15 @@ LocString GetSideName(int race)
     return FEHelpers::GetStatText(race - AlliedSide);
 }
 
-LocString GetLevelText(std::int64_t level)
+LocString GetLevelText(int64_t level)
 {
     constexpr int levelText = 556008;
     return Localizer::FormatText(levelText, Localizer::Number(level));
 }
 
-LocString GetPlaceText(std::uint32_t position)
+LocString GetPlaceText(uint32_t position)
 {
-    return Localizer::Number(std::int64_t(std::int32_t(position)) + 1);
+    return Localizer::Number(int64_t(int32_t(position)) + 1);
 }
 
 float GetHeight(const UI::WidgetProxy& widget)
@@ -28,12 +28,12 @@ float GetHeight(const UI::WidgetProxy& widget)
     return rect.ymax - rect.ymin;
 }
 
-void ShowRowMenu(const FEHelpers::Members& members, std::uint64_t teamKey)
+void ShowRowMenu(const FEHelpers::Members& members, uint64_t teamKey)
 {
     FEHelpers::ShowTeamPopupMenu(members, UIFrontEnd::Get()->GetPlayerActionContext(), teamKey);
 }
 
-void ShowMemberMenu(const std::u16string& name, std::uint64_t teamKey, const FEHelpers::Members& members)
+void ShowMemberMenu(const std::u16string& name, uint64_t teamKey, const FEHelpers::Members& members)
 {
     FEHelpers::ShowPlayerAndTeamPopupMenu(UIFrontEnd::Get()->GetPlayerActionContext(), name, teamKey,
                                           members);

@@ -12,21 +12,21 @@ namespace Stats
 constexpr int AlliedSide = 100, AxisSide = 101;
 
 /// Names of a team are cut behind so many characters.
-constexpr std::size_t TeamNameLength = 30;
+constexpr size_t TeamNameLength = 30;
 
 /// Empty for a race that is no side.
 LocString GetSideName(int race);
 
-LocString GetLevelText(std::int64_t level);
+LocString GetLevelText(int64_t level);
 
 /// Positions count from 0, places from 1.
-LocString GetPlaceText(std::uint32_t position);
+LocString GetPlaceText(uint32_t position);
 
 float GetHeight(const UI::WidgetProxy& widget);
 
 /// The menus that open on a row and on one member of it.
-void ShowRowMenu(const FEHelpers::Members& members, std::uint64_t teamKey);
-void ShowMemberMenu(const std::u16string& name, std::uint64_t teamKey, const FEHelpers::Members& members);
+void ShowRowMenu(const FEHelpers::Members& members, uint64_t teamKey);
+void ShowMemberMenu(const std::u16string& name, uint64_t teamKey, const FEHelpers::Members& members);
 
 /// Closes the popup of this name, and shows again the one that it was opened from.
 void Dismiss(const std::string& formName);

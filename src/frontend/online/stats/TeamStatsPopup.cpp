@@ -10,7 +10,7 @@
 namespace
 {
 /// 0, which has no name, for a size that no arranged team has.
-int GetMatchTypeOfTeam(std::size_t members)
+int GetMatchTypeOfTeam(size_t members)
 {
     return members >= 2 && members <= 4 ? MatchType::ArrangedTwoAgainstTwo + int(members - 2)
                                         : MatchType::Basic;
@@ -35,7 +35,7 @@ void TeamStatsPopup::BindWidgets()
     BindProxy(mLosses, "lbLosses_AccHistory");
 }
 
-void TeamStatsPopup::SetTeam(std::uint64_t teamKey)
+void TeamStatsPopup::SetTeam(uint64_t teamKey)
 {
     constexpr int reading = 550029;
     mTeamKey = teamKey;
@@ -77,7 +77,7 @@ void TeamStatsPopup::Reset()
 
 void TeamStatsPopup::Fill(const Net::PartyStats& team)
 {
-    for (std::size_t i = 0; i < mMembers.size(); ++i)
+    for (size_t i = 0; i < mMembers.size(); ++i)
     {
         i < team.members.size() ? mMembers[i].SetMember(team.members[i]) : mMembers[i].Hide();
     }
@@ -90,7 +90,7 @@ void TeamStatsPopup::Fill(const Net::PartyStats& team)
     }
 
     ClearPlayerList();
-    std::int64_t wins = 0, losses = 0;
+    int64_t wins = 0, losses = 0;
     for (const Net::StatsEntry& entry : team.entries)
     {
         AddRow(entry);

@@ -17,7 +17,7 @@ public:
     TeamStatsPopup() : FrontEndForm(Name) {}
 
     void BindWidgets() override;
-    void SetTeam(std::uint64_t teamKey) override;
+    void SetTeam(uint64_t teamKey) override;
 
 private:
     /// One member, with his own best rank.
@@ -62,5 +62,5 @@ private:
                                                PlayerInfoPanel("2"), PlayerInfoPanel("3")};
     UI::CustomListBox mList;
     std::vector<std::unique_ptr<Row>> mRows;
-    std::uint64_t mTeamKey = Net::PartyStats::NoParty;
+    uint64_t mTeamKey = Net::PartyStats::NoParty;
 };

@@ -32,7 +32,7 @@ public:
 
     float Update() override
     {
-        constexpr std::size_t nameLength = 20;
+        constexpr size_t nameLength = 20;
         const RankInfo& rank = Ranks::GetRankInfo(mRow.stats.army, int(mRow.stats.level));
         mName.SetText(FEHelpers::JoinNames(mRow.members, nameLength));
         mRankIcon.SetTexture(rank.texture.c_str());
@@ -55,7 +55,7 @@ public:
     bool HasToggle() const override { return mRow.members.size() > 1; }
 
 private:
-    std::int64_t GetValue() const
+    int64_t GetValue() const
     {
         switch (mStatistic)
         {
@@ -103,9 +103,9 @@ private:
 };
 }
 
-void TopLeaderboardPanel::Request(Net::Statistic statistic, std::uint32_t race, std::uint32_t matchType)
+void TopLeaderboardPanel::Request(Net::Statistic statistic, uint32_t race, uint32_t matchType)
 {
-    constexpr std::uint32_t rowCount = 5;
+    constexpr uint32_t rowCount = 5;
     mStatistic = statistic;
     mRequest.Send(Net::LeaderboardQuery{statistic, race, matchType, 0, rowCount});
 }

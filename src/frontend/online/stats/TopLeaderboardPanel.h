@@ -13,7 +13,7 @@ public:
         : CollapsibleListPanel(std::move(listName), OneOpen), mPrefix(std::move(prefix))
     {}
 
-    void Request(Net::Statistic statistic, std::uint32_t race, std::uint32_t matchType);
+    void Request(Net::Statistic statistic, uint32_t race, uint32_t matchType);
 
 private:
     void OnLeaderboardEvent(const Net::LeaderboardEvent& event) override;

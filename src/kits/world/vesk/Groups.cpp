@@ -15,17 +15,23 @@ template<class IsGone> static void InsertID(std::vector<uint32_t>& ids, uint32_t
 {
     constexpr size_t fewest = 64;
     if (ids.size() >= fewest && std::has_single_bit(ids.size()))
+    {
         std::erase_if(ids, isGone);
+    }
     const auto place = std::lower_bound(ids.begin(), ids.end(), id);
     if (place == ids.end() || *place != id)
+    {
         ids.insert(place, id);
+    }
 }
 
 template<class T> static uint32_t IndexOf(const std::vector<std::unique_ptr<T>>& list, const T* object)
 {
     uint32_t index = 0;
     while (index < list.size() && list[index].get() != object)
+    {
         ++index;
+    }
     return index;
 }
 
@@ -45,48 +51,56 @@ static Squad* FindFilled(uint32_t id)
 
 bool EGroup::Empty() const
 {
-    luax_spend(std::int64_t(mIDs.size()));
+    luax_spend(int64_t(mIDs.size()));
     return std::none_of(mIDs.begin(), mIDs.end(), FindLiving);
 }
 
 void EGroup::AddEntity(Entity* entity)
 {
     if (entity)
+    {
         InsertID(mIDs, entity->GetID(), [](uint32_t id) { return World::Current() && !FindLiving(id); });
+    }
 }
 
 void EGroup::GetAllEntities(EntityGroupTemp& out) const
 {
-    luax_spend(std::int64_t(mIDs.size()));
+    luax_spend(int64_t(mIDs.size()));
     out.clear();
     for (const uint32_t id : mIDs)
     {
         if (Entity* entity = FindLiving(id))
+        {
             out.push_back(entity);
+        }
     }
 }
 
 bool SGroup::Empty() const
 {
-    luax_spend(std::int64_t(mIDs.size()));
+    luax_spend(int64_t(mIDs.size()));
     return std::none_of(mIDs.begin(), mIDs.end(), FindFilled);
 }
 
 void SGroup::AddSquad(Squad* squad)
 {
     if (squad)
+    {
         InsertID(mIDs, squad->GetID(),
                  [](uint32_t id) { return World::Current() && !World::Current()->FindSquad(id); });
+    }
 }
 
 std::vector<Squad*> SGroup::GetSquads() const
 {
-    luax_spend(std::int64_t(mIDs.size()));
+    luax_spend(int64_t(mIDs.size()));
     std::vector<Squad*> squads;
     for (const uint32_t id : mIDs)
     {
         if (Squad* squad = FindFilled(id))
+        {
             squads.push_back(squad);
+        }
     }
     return squads;
 }
@@ -101,7 +115,9 @@ template<class G> G* GroupManagerBase<G>::CreateGroup(const char* name)
 {
     G* group = FindGroup(name);
     if (group || !name)
+    {
         return group;
+    }
     group = mGroups.emplace_back(std::make_unique<G>(name)).get();
     mPlaces.emplace(group->mName, uint32_t(mGroups.size() - 1));
     return group;
@@ -150,8 +166,8 @@ template class GroupManagerBase<EGroup>;
 template class GroupManagerBase<SGroup>;
 
 MarkerObj::MarkerObj(std::string name, const Math::Vector3f& position, float radius)
-    : mName(std::move(name)), mPosition(position),
-      mRadius(radius), mRect{{position.x, position.z}, {radius, radius}, {1, 0}, {0, 1}}
+    : mName(std::move(name)), mPosition(position), mRadius(radius),
+      mRect{{position.x, position.z}, {radius, radius}, {1, 0}, {0, 1}}
 {}
 
 void MarkerObj::SetProximityRect(const MathPrim::OBB2f& rect)
@@ -163,7 +179,9 @@ void MarkerObj::SetProximityRect(const MathPrim::OBB2f& rect)
 bool MarkerObj::IsNear(const Math::Vector3f& position) const
 {
     if (mType == Circle)
+    {
         return Flat::Distance(Flat::Of(position), Flat::Of(mPosition)) <= mRadius;
+    }
     const Flat::Vec way = Flat::Sub(Flat::Of(position), mRect.centre);
     return std::fabs(Flat::Dot(way, mRect.axis0)) <= mRect.half.x &&
            std::fabs(Flat::Dot(way, mRect.axis1)) <= mRect.half.y;
@@ -174,7 +192,9 @@ MarkerObj* MarkerManager::FindMarker(const char* name)
     for (const auto& marker : mMarkers)
     {
         if (name && marker->mName == name)
+        {
             return marker.get();
+        }
     }
     return nullptr;
 }
@@ -183,9 +203,13 @@ MarkerObj* MarkerManager::AddMarker(const char* name, const Math::Vector3f& posi
 {
     MarkerObj* marker = FindMarker(name);
     if (marker)
+    {
         *marker = MarkerObj(name, position, radius);
+    }
     else
+    {
         marker = mMarkers.emplace_back(std::make_unique<MarkerObj>(name, position, radius)).get();
+    }
     return marker;
 }
 
@@ -229,10 +253,14 @@ void MarkerManager::LoadMarkers(Chunky& chunky, bool)
         const uint8_t type = chunky.ReadU8();
         chunky.ReadArray(n, MarkerFloats);
         if (!std::all_of(n, n + MarkerFloats, [](float value) { return std::isfinite(value); }))
+        {
             throw Chunky::Exception("a marker that lies nowhere", 7);
+        }
         MarkerObj* marker = AddMarker(name.c_str(), {n[0], n[1], n[2]}, n[3]);
         if (type == MarkerObj::Rectangle)
+        {
             marker->SetProximityRect({{n[4], n[5]}, {n[6], n[7]}, {n[8], n[9]}, {n[10], n[11]}});
+        }
     }
     chunky.PopChunk();
 }

@@ -24,10 +24,14 @@ bool PopHandle(lua_State* L, int index, LuaHandle::Kind kind, uint32_t& number)
 {
     number = 0;
     if (lua_isnil(L, index))
+    {
         return true;
+    }
     const void* handle = lua_islightuserdata(L, index) ? lua_touserdata(L, index) : nullptr;
     if (LuaHandle::GetKind(handle) != kind)
+    {
         return false;
+    }
     number = LuaHandle::GetNumber(handle);
     return true;
 }
@@ -36,9 +40,13 @@ bool PopHandle(lua_State* L, int index, LuaHandle::Kind kind, uint32_t& number)
 void PushHandle(lua_State* L, LuaHandle::Kind kind, uint32_t number)
 {
     if (number)
+    {
         lua_pushlightuserdata(L, LuaHandle::Make(kind, number));
+    }
     else
+    {
         lua_pushnil(L);
+    }
 }
 
 // Groups and markers count from 1 in their handles.
@@ -47,7 +55,9 @@ bool PopIndexed(lua_State* L, int index, LuaHandle::Kind kind, const Manager* ma
 {
     uint32_t number;
     if (!PopHandle(L, index, kind, number))
+    {
         return false;
+    }
     out = manager && number ? manager->GetAt(number - 1) : nullptr;
     return true;
 }
@@ -63,7 +73,9 @@ template<> bool WorldParmTraits<Player*>::Pop(Player*& out, lua_State* L, int in
 {
     uint32_t id;
     if (!PopHandle(L, index, LuaHandle::PlayerHandle, id))
+    {
         return false;
+    }
     out = World::Current() ? World::Current()->GetPlayerManager().GetPlayerFromID(id) : nullptr;
     return true;
 }
@@ -80,7 +92,9 @@ template<> bool WorldParmTraits<Entity*>::Pop(Entity*& out, lua_State* L, int in
 {
     uint32_t id;
     if (!PopHandle(L, index, LuaHandle::EntityHandle, id))
+    {
         return false;
+    }
     out = World::Current() ? World::Current()->FindEntity(id) : nullptr;
     return true;
 }
@@ -97,7 +111,9 @@ template<> bool WorldParmTraits<Squad*>::Pop(Squad*& out, lua_State* L, int inde
 {
     uint32_t id;
     if (!PopHandle(L, index, LuaHandle::SquadHandle, id))
+    {
         return false;
+    }
     out = World::Current() ? World::Current()->FindSquad(id) : nullptr;
     return true;
 }
@@ -155,7 +171,9 @@ template<> void WorldParmTraits<const MarkerObj*>::Push(const MarkerObj* const& 
 template<> bool WorldParmTraits<VeskMedalPBG>::Pop(VeskMedalPBG& out, lua_State* L, int index)
 {
     if (lua_type(L, index) != LUA_TSTRING)
+    {
         return false;
+    }
     PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(lua_tostring(L, index));
     out.group = group && group->GetKind() == MedalGroupKind ? group : nullptr;
     return true;
@@ -177,28 +195,36 @@ template<> bool WorldParmTraits<VeskSquads>::Pop(VeskSquads& out, lua_State* L, 
     if (WorldParmTraits<Squad*>::Pop(squad, L, index))
     {
         if (squad)
+        {
             out.squads.push_back(squad);
+        }
         return true;
     }
     if (WorldParmTraits<SGroup*>::Pop(group, L, index))
     {
         if (group)
+        {
             out.squads = group->GetSquads();
+        }
         return true;
     }
     if (!lua_istable(L, index))
+    {
         return false;
+    }
     bool good = true;
     const size_t count = lua_objlen(L, index);
     std::set<const Squad*> known; // a list may name one squad a million times
-    luax_spend(std::int64_t(count));
+    luax_spend(int64_t(count));
     for (size_t i = 1; good && i <= count; ++i)
     {
         lua_rawgeti(L, index, int(i));
         good = WorldParmTraits<Squad*>::Pop(squad, L, -1);
         lua_pop(L, 1);
         if (good && squad && known.insert(squad).second)
+        {
             out.squads.push_back(squad);
+        }
     }
     return good;
 }
@@ -223,12 +249,16 @@ template<> bool WorldParmTraits<VeskLateText>::Pop(VeskLateText& out, lua_State*
     {
         const double number = lua_tonumber(L, index);
         if (!(number >= -2147483648.0 && number <= 2147483647.0))
+        {
             return false;
+        }
         out.text = LateText::Make(int(number));
         return true;
     }
     if (lua_type(L, index) != LUA_TSTRING)
+    {
         return false;
+    }
     size_t length = 0;
     const char* text = lua_tolstring(L, index, &length);
     out.text = LateText::Make(Fault::ToWide(std::string_view(text, length)));
@@ -243,7 +273,9 @@ template<> bool WorldParmTraits<LocString>::Pop(LocString& out, lua_State* L, in
 {
     VeskLateText late;
     if (!WorldParmTraits<VeskLateText>::Pop(late, L, index))
+    {
         return false;
+    }
     LateText::Read(late.text, out);
     return true;
 }
@@ -264,7 +296,9 @@ template<> void WorldParmTraits<VeskLateText>::Push(const VeskLateText& late, lu
 template<> bool WorldParmTraits<Math::Vector3f>::Pop(Math::Vector3f& out, lua_State* L, int index)
 {
     if (!lua_istable(L, index))
+    {
         return false;
+    }
     float* const values[3] = {&out.x, &out.y, &out.z};
     for (int i = 0; i < 3; ++i)
     {
@@ -273,7 +307,9 @@ template<> bool WorldParmTraits<Math::Vector3f>::Pop(Math::Vector3f& out, lua_St
         *values[i] = isNumber ? float(lua_tonumber(L, -1)) : 0;
         lua_pop(L, 1);
         if (!isNumber || !std::isfinite(*values[i]))
+        {
             return false;
+        }
     }
     return true;
 }

@@ -52,7 +52,9 @@ VeskEventSystem::~VeskEventSystem() = default;
 void VeskEventSystem::Start(lua_State* L, int function)
 {
     if (mEvents.size() >= MaxEvents)
+    {
         LuaBinding::RaiseError("Event_Start: too many events");
+    }
     auto event = std::make_unique<Event>();
     event->owner = mWorld.GetSimManager().GetVesk()->GetState()->GetLuaState();
     lua_pushvalue(L, function);
@@ -65,7 +67,9 @@ void VeskEventSystem::Start(lua_State* L, int function)
 void VeskEventSystem::Sleep(float seconds)
 {
     if (!mRunning)
+    {
         LuaBinding::RaiseError("Wait: only an event can wait");
+    }
     mRunning->wakeFrame = mWorld.GetCurrentFrame() + ToFrames(seconds);
     luax_yieldsoon(mRunning->thread);
 }
@@ -74,7 +78,9 @@ void VeskEventSystem::AddWaitObject(WaitObject* object)
 {
     std::unique_ptr<WaitObject> owned(object);
     if (!owned)
+    {
         return;
+    }
     if (!mWaitingAllowed)
     {
         dbWarningfAux(WarningChannel, "Only the scripts of a campaign can wait for pictures and sounds");
@@ -82,10 +88,14 @@ void VeskEventSystem::AddWaitObject(WaitObject* object)
     }
     auto& waits = mRunning ? mRunning->waits : mLoose;
     if (waits.size() >= MaxWaits)
+    {
         LuaBinding::RaiseError("The script waits for too much");
+    }
     waits.push_back(std::move(owned));
     if (!mRunning)
+    {
         return;
+    }
     luax_yieldsoon(mRunning->thread);
 }
 
@@ -98,12 +108,16 @@ bool VeskEventSystem::IsStarted() const
 void VeskEventSystem::Skip()
 {
     for (size_t i = 0; i < mLoose.size(); ++i)
+    {
         mLoose[i]->Skip();
+    }
     for (size_t i = 0; i < mEvents.size(); ++i)
     {
         mEvents[i]->wakeFrame = 0;
         for (size_t j = 0; j < mEvents[i]->waits.size(); ++j)
+        {
             mEvents[i]->waits[j]->Skip();
+        }
     }
 }
 
@@ -111,7 +125,9 @@ void VeskEventSystem::Clear()
 {
     mLoose.clear();
     if (!mRunning)
+    {
         return mEvents.clear();
+    }
     for (const auto& event : mEvents) // one of them is asking: it goes when it has returned
     {
         event->done = true;
@@ -131,7 +147,9 @@ void VeskEventSystem::Update(const LuaAllowance& allowance)
     for (size_t i = 0, count = mEvents.size(); i < count && !allowance.IsUsedUp(); ++i)
     {
         if (!mEvents[i]->done && !IsWaiting(*mEvents[i]))
+        {
             Resume(*mEvents[i]);
+        }
     }
     std::erase_if(mEvents, [](const auto& event) { return event->done; });
 }
@@ -144,7 +162,9 @@ void VeskEventSystem::Resume(Event& event)
     mRunning = nullptr;
     event.done = status != LUA_YIELD;
     if (!error.empty())
+    {
         mWorld.GetSimManager().GetVesk()->ReportError(error.c_str());
+    }
 }
 
 // Scripts -------------------------------------------------------------------------------------------------
@@ -215,18 +235,26 @@ void Vesk::ReportError(const char* text)
 {
     const std::function<void(const char*)> handler = mOnFatal; // may replace itself
     if (handler)
+    {
         handler(text);
+    }
     else
+    {
         dbWarningfAux(WarningChannel, "%s", text);
+    }
 }
 
 void Vesk::Warn(const std::string& text)
 {
     const std::function<void(const char*)> handler = mOnWarning;
     if (handler)
+    {
         handler(text.c_str());
+    }
     else
+    {
         dbWarningfAux(WarningChannel, "%s", text);
+    }
 }
 
 void Vesk::SetScriptDirectory(const char* folder, const char* file)
@@ -245,11 +273,15 @@ bool Vesk::LoadScript(const char* path, bool required)
     if (FilePath::GetFileType(path) != FilePlain)
     {
         if (required)
+        {
             ReportError(Fault::Format("Missing script '%s'", path).c_str());
+        }
         return false;
     }
     if (std::find(mScripts.begin(), mScripts.end(), path) == mScripts.end())
+    {
         mScripts.push_back(path);
+    }
     return LuaConfigSave::LoadLua(mState, path);
 }
 
@@ -259,7 +291,9 @@ bool Vesk::ReloadScripts()
     bool good = true;
     const std::vector<std::string> scripts = mScripts;
     for (const std::string& path : scripts)
+    {
         good = LuaConfigSave::LoadLua(mState, path) && good;
+    }
     return good;
 }
 
@@ -270,13 +304,19 @@ void Vesk::ResetImports()
 
 bool Vesk::Import(const std::string& file)
 {
-    constexpr std::int64_t stepsForFile = 2000;
+    constexpr int64_t stepsForFile = 2000;
     if (file.empty() || file.find(':') != file.npos || file.find("..") != file.npos)
+    {
         LuaBinding::RaiseError("import: '%s' lies outside the script folder", file);
+    }
     if (std::find(mImports.begin(), mImports.end(), file) != mImports.end())
+    {
         return true;
+    }
     if (mImports.size() >= MaxImports)
+    {
         LuaBinding::RaiseError("import: too many files");
+    }
     luax_spend(stepsForFile);
     mImports.push_back(file);
     std::string path = mFolder;
@@ -296,7 +336,9 @@ bool Vesk::Call(const char* function)
 bool Vesk::StartScript()
 {
     if (mStarted)
+    {
         return true;
+    }
     mStarted = true;
     return Call("OnInit");
 }
@@ -320,7 +362,9 @@ void Vesk::PrepareCounterattack()
 {
     mEvents.Clear();
     for (const auto& rule : mRules)
+    {
         rule->removed = true;
+    }
     mStarted = false;
 }
 
@@ -338,20 +382,24 @@ static bool AreEqual(lua_State* L, const LuaConfig::RefFunction& a, const LuaCon
 void Vesk::AddRule(const LuaConfig::RefFunction& function, uint32_t period, bool once)
 {
     RemoveRule(function);
-    if (std::ranges::count(mRules, false, &VeskRule::removed) >= std::ptrdiff_t(MaxRules) ||
+    if (std::ranges::count(mRules, false, &VeskRule::removed) >= ptrdiff_t(MaxRules) ||
         mRules.size() >= 4 * MaxRules)
+    {
         LuaBinding::RaiseError("Rule_Add: too many rules");
+    }
     mRules.push_back(std::make_unique<VeskRule>(
         VeskRule{function, period, mWorld.GetCurrentFrame() + period, once, false}));
 }
 
 void Vesk::RemoveRule(const LuaConfig::RefFunction& function)
 {
-    luax_spend(std::int64_t(mRules.size()));
+    luax_spend(int64_t(mRules.size()));
     for (const auto& rule : mRules)
     {
         if (!rule->removed && AreEqual(mState.GetLuaState(), rule->function, function))
+        {
             rule->removed = true;
+        }
     }
 }
 
@@ -364,7 +412,9 @@ void Vesk::Update()
     {
         VeskRule& rule = *mRules[i];
         if (rule.removed || rule.nextFrame > frame)
+        {
             continue;
+        }
         rule.nextFrame = frame + rule.period;
         rule.removed = rule.once;
         const bool measured = mLogRules || LuaRulesProfiler::IsRunning();
@@ -373,14 +423,18 @@ void Vesk::Update()
             measured ? VeskInternal::FindFunctionNames(L, {rule.function}).front() : std::string();
         luaWork = work;
         if (mLogRules)
+        {
             dbTimeStampedTracefAux("VESK -- frame %u: rule %s", frame, name);
+        }
         const auto start = std::chrono::steady_clock::now();
         luax_getref(L, rule.function);
         rule.failures = luax_callalert(L, 0, 0) ? 0 : rule.failures + 1;
         rule.removed |= rule.failures > 1; // it would stop the match for ever
         if (measured)
+        {
             LuaRulesProfiler::Add(
                 name, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        }
     }
     std::erase_if(mRules, [](const auto& rule) { return rule->removed; });
     mEvents.Update(allowance);
@@ -393,22 +447,30 @@ void Vesk::Save(Chunky& chunky)
 {
     lua_State* L = mState.GetLuaState();
     if (mEvents.IsStarted())
+    {
         Warn("An event of the mission script is running: the saved game goes on without it");
+    }
     chunky.WriteDataChunk(DataChunkId, 1);
     chunky.WriteBool(mStarted);
     VeskInternal::SaveGlobals(L, *this, chunky);
 
     std::vector<LuaConfig::RefFunction> functions;
     for (const auto& rule : mRules)
+    {
         functions.push_back(rule->function);
+    }
     const std::vector<std::string> names = VeskInternal::FindFunctionNames(L, functions);
     std::vector<std::pair<std::string, const VeskRule*>> rules;
     for (size_t i = 0; i < mRules.size(); ++i)
     {
         if (names[i].empty())
+        {
             Warn("A rule without a name can't be saved: make its function global");
+        }
         else if (!mRules[i]->removed)
+        {
             rules.emplace_back(names[i], mRules[i].get());
+        }
     }
     chunky.WriteU32(uint32_t(rules.size()));
     for (const auto& [name, rule] : rules)
@@ -438,7 +500,9 @@ void Vesk::Load(Chunky& chunky)
         rule->nextFrame = chunky.ReadU32();
         rule->once = chunky.ReadBool();
         if (mRules.size() >= MaxRules)
+        {
             throw Chunky::Exception("the mission script has too many rules", 7);
+        }
         if (VeskInternal::PushFunction(L, name))
         {
             rule->function = LuaConfig::CreateRefFunction(L, lua_gettop(L));
@@ -476,7 +540,9 @@ void LuaRulesProfiler::SetEnabled(bool on)
 {
     profiler.enabled = on;
     if (!on)
+    {
         profiler.rules.clear();
+    }
 }
 
 void LuaRulesProfiler::Activate(bool on)
@@ -511,14 +577,18 @@ void LuaRulesProfiler::Draw()
 {
     static const char* const display = "RulesProfiler";
     if (!profiler.shown || !DebugRender::HasProxy())
+    {
         return;
+    }
     DebugRender::SetDisplay(display, true);
     int line = 0;
     for (const auto& [name, rule] : profiler.rules)
     {
         const int row = line++ - profiler.first;
         if (row < 0 || row >= ProfilerLines)
+        {
             continue;
+        }
         const std::string text =
             Fault::Format("%-32s %6u calls %8.3f ms", name, rule.calls, rule.seconds * 1000);
         DebugRender::Draw(DebugRender::Text2D{0.02f, 0.1f + 0.02f * float(row), text.c_str(), 0xFFFFFFFF},

@@ -14,7 +14,7 @@ namespace
 constexpr size_t MaxSquads = 500, MaxEntities = 10000, MaxGroups = 10000;
 
 // What calls cost, see luax_spend.
-constexpr std::int64_t StepsForOrder = 1000, StepsForEntity = 5000, StepsForSquad = 4 * StepsForEntity;
+constexpr int64_t StepsForOrder = 1000, StepsForEntity = 5000, StepsForSquad = 4 * StepsForEntity;
 
 void GiveOrder(const VeskSquads& list, const Order& order, bool append)
 {
@@ -22,7 +22,9 @@ void GiveOrder(const VeskSquads& list, const Order& order, bool append)
     {
         luax_spend(StepsForOrder);
         if (squad->GetController())
+        {
             squad->GetController()->GetOrders().Give(order, append);
+        }
     }
 }
 
@@ -33,7 +35,9 @@ void Send(World& world, const VeskSquads& list, Order::Kind kind, Math::Vector3f
     {
         luax_spend(StepsForOrder);
         if (const std::optional<OrderedGroup> group = OrderedGroup::Of(*squad))
+        {
             groups.push_back(*group);
+        }
     }
     SendTogether(world, groups, kind, Flat::Of(place), false);
 }
@@ -42,7 +46,9 @@ void AttackAll(const VeskSquads& list, const EGroup* targets)
 {
     EntityGroupTemp entities;
     if (targets)
+    {
         targets->GetAllEntities(entities);
+    }
     bool append = false;
     for (const Entity* entity : entities)
     {
@@ -54,9 +60,11 @@ void AttackAll(const VeskSquads& list, const EGroup* targets)
 bool IsPlayerNear(const Player* player, const MarkerObj* marker)
 {
     if (!player || !marker)
+    {
         return false;
+    }
     const std::vector<Entity*>& entities = player->GetEntities();
-    luax_spend(std::int64_t(entities.size()));
+    luax_spend(int64_t(entities.size()));
     return std::any_of(entities.begin(), entities.end(),
                        [&](const Entity* entity) { return marker->IsNear(entity->GetPosition()); });
 }
@@ -65,21 +73,27 @@ int CountEntities(const EGroup* group)
 {
     EntityGroupTemp entities;
     if (group)
+    {
         group->GetAllEntities(entities);
+    }
     return int(entities.size());
 }
 
 template<class Manager> auto CreateGroup(Manager& manager, const char* name, const char* function)
 {
     if (manager.GetCount() >= MaxGroups && !manager.FindGroup(name))
+    {
         LuaBinding::RaiseError("%s: there are too many groups", function);
+    }
     return manager.CreateGroup(name);
 }
 
 Squad* SpawnSquad(World& world, PropertyBagGroup* blueprint, Player* owner, Math::Vector3f place)
 {
     if (world.GetSquads().size() >= MaxSquads || world.GetEntities().size() >= MaxEntities)
+    {
         LuaBinding::RaiseError("Squad_Spawn: there are too many squads");
+    }
     luax_spend(StepsForSquad);
     return world.SpawnSquad(blueprint, owner, Flat::Of(place));
 }
@@ -87,7 +101,9 @@ Squad* SpawnSquad(World& world, PropertyBagGroup* blueprint, Player* owner, Math
 Entity* SpawnEntity(World& world, PropertyBagGroup* blueprint, Player* owner, Math::Vector3f place)
 {
     if (world.GetEntities().size() >= MaxEntities)
+    {
         LuaBinding::RaiseError("Entity_Spawn: there are too many entities");
+    }
     luax_spend(StepsForEntity);
     return world.SpawnEntity(blueprint, owner, Flat::Of(place));
 }
@@ -96,7 +112,9 @@ PropertyBagGroup* FindBlueprint(const char* name, int kind, const char* function
 {
     PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(name);
     if (!group || group->GetKind() != kind || !group->IsUsable())
+    {
         LuaBinding::RaiseError("%s: there is no blueprint '%s'", function, name);
+    }
     return group;
 }
 }
@@ -126,15 +144,21 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
          [](Player* player) { return VeskSquads{player ? player->GetSquads() : std::vector<Squad*>()}; });
     bind("Player_AddResource", [](Player* player, int resource, float amount) {
         if (player)
+        {
             player->AddResource(resource, amount);
+        }
     });
     bind("Player_Kill", [](Player* player) {
         if (player)
+        {
             player->Kill(uint32_t(PlayerResult::Killed));
+        }
     });
     bind("Player_SetWon", [](Player* player) {
         if (player)
+        {
             player->SetResult(PlayerResult::Won);
+        }
     });
 
     EGroupManager* entityGroups = vesk.GetEGroupManager();
@@ -143,7 +167,9 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
     bind("EGroup_Find", [=](const char* name) { return entityGroups->FindGroup(name); });
     bind("EGroup_Add", [](EGroup* group, Entity* entity) {
         if (group)
+        {
             group->AddEntity(entity);
+        }
     });
     bind("EGroup_Count", [](EGroup* group) { return CountEntities(group); });
     bind("EGroup_IsEmpty", [](EGroup* group) { return !group || group->Empty(); });
@@ -153,7 +179,9 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
     bind("SGroup_Find", [=](const char* name) { return squadGroups->FindGroup(name); });
     bind("SGroup_Add", [](SGroup* group, Squad* squad) {
         if (group)
+        {
             group->AddSquad(squad);
+        }
     });
     bind("SGroup_Count", [](SGroup* group) { return group ? int(group->GetSquads().size()) : 0; });
     bind("SGroup_IsEmpty", [](SGroup* group) { return !group || group->Empty(); });
@@ -172,11 +200,15 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
     bind("Entity_GetHealth", [](Entity* entity) { return entity ? entity->GetHealth() : 0.0f; });
     bind("Entity_SetHealth", [](Entity* entity, float health) {
         if (entity)
+        {
             entity->SetHealth(health);
+        }
     });
     bind("Entity_Kill", [](Entity* entity) {
         if (entity)
+        {
             entity->Kill();
+        }
     });
 
     bind("Cmd_Move",
@@ -189,7 +221,9 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
         for (Squad* squad : squads.squads)
         {
             if (squad->GetController())
+            {
                 squad->GetController()->GetOrders().Stop();
+            }
         }
     });
 

@@ -33,7 +33,9 @@ struct TableKey
     bool operator<(const TableKey& other) const
     {
         if (rank != other.rank)
+        {
             return rank < other.rank;
+        }
         return rank == 1 ? text < other.text : number < other.number;
     }
 };
@@ -92,13 +94,15 @@ void ReadKeys(lua_State* L, int table, std::vector<TableKey>& keys)
         letters += keys.back().text.size();
     }
     std::sort(keys.begin(), keys.end());
-    luax_spend(std::int64_t((keys.size() + letters / lettersForStep) * size_t(std::bit_width(keys.size()))));
+    luax_spend(int64_t((keys.size() + letters / lettersForStep) * size_t(std::bit_width(keys.size()))));
 }
 
 void RequireTable(lua_State* L, const char* function)
 {
     if (!lua_istable(L, 1))
+    {
         LuaBinding::RaiseError("%s: table expected, got %s", function, luaL_typename(L, 1));
+    }
 }
 
 /// Upvalues: list of keys, position in it. Entries that were removed meanwhile are left out.
@@ -110,11 +114,15 @@ int Advance(lua_State* L)
         lua_replace(L, lua_upvalueindex(2));
         lua_rawgeti(L, lua_upvalueindex(1), position);
         if (lua_isnil(L, -1))
+        {
             return 1;
+        }
         lua_pushvalue(L, -1);
         lua_rawget(L, 1);
         if (!lua_isnil(L, -1))
+        {
             return 2;
+        }
         lua_pop(L, 2);
         luax_spend(1);
     }
@@ -150,8 +158,10 @@ int Next(lua_State* L)
         lua_pop(L, 1);
         const TableKey key = ReadKey(L, lua_gettop(L));
         if (key < next && (isFirst || before < key))
+        {
             next = key;
-        luax_spend(std::int64_t(1 + key.text.size() / 64));
+        }
+        luax_spend(int64_t(1 + key.text.size() / 64));
     }
     if (next.rank == NoKey)
     {
@@ -169,7 +179,9 @@ int Random(lua_State* L)
 {
     World* world = World::Current();
     if (!world)
+    {
         LuaBinding::RaiseError("random: there is no match");
+    }
     SimRandom& random = world->GetSimManager().GetRandom();
     if (lua_gettop(L) == 0)
     {
@@ -179,7 +191,9 @@ int Random(lua_State* L)
     const double low = lua_gettop(L) > 1 ? lua_tonumber(L, 1) : 1;
     const double high = lua_tonumber(L, lua_gettop(L) > 1 ? 2 : 1);
     if (!(low <= high && high - low < 4294967295.0))
+    {
         LuaBinding::RaiseError("random: the interval is empty");
+    }
     lua_pushnumber(L, low + double(random.Range(uint32_t(high - low) + 1)));
     return 1;
 }
@@ -208,7 +222,9 @@ end
 bool IsOwnGlobal(lua_State* L, std::string_view name)
 {
     if (LuaConfig::FromState(L)->GetData().ownGlobals.count(std::string(name)) > 0) // of a library
+    {
         return true;
+    }
     lua_getfield(L, LUA_REGISTRYINDEX, OwnGlobals);
     lua_pushlstring(L, name.data(), name.size());
     lua_rawget(L, -2);
@@ -239,9 +255,13 @@ private:
     template<class F> bool Walk(const std::string& path, F& found)
     {
         if (!lua_istable(L, -1) && !(lua_isfunction(L, -1) && !lua_iscfunction(L, -1)))
+        {
             return false;
+        }
         if (mDepth >= MaxDepth || path.size() > MaxNameLength || !mSeen.insert(lua_topointer(L, -1)).second)
+        {
             return false;
+        }
         luaL_checkstack(L, 8, "too many nested tables");
         ++mDepth;
         const bool stopped = lua_istable(L, -1) ? WalkTable(path + ".", found) : WalkFunction(path, found);
@@ -252,13 +272,17 @@ private:
     template<class F> bool WalkFunction(const std::string& path, F& found)
     {
         if (found(path))
+        {
             return true;
+        }
         for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
         {
             const bool stopped = Walk(path + "^" + name, found);
             lua_pop(L, 1);
             if (stopped)
+            {
                 return true;
+            }
         }
         return false;
     }
@@ -271,19 +295,25 @@ private:
         {
             if (lua_type(L, -2) == LUA_TSTRING && lua_objlen(L, -2) <= MaxNameLength &&
                 (lua_istable(L, -1) || lua_isfunction(L, -1)))
+            {
                 names.push_back(lua_tostring(L, -2));
+            }
             lua_pop(L, 1);
         }
         std::sort(names.begin(), names.end());
         for (const std::string& name : names)
         {
             if (name.find_first_of(".^") != name.npos || (prefix.empty() && IsOwnGlobal(L, name)))
+            {
                 continue;
+            }
             lua_getfield(L, -1, name.c_str());
             const bool stopped = Walk(prefix + name, found);
             lua_pop(L, 1);
             if (stopped)
+            {
                 return true;
+            }
         }
         return false;
     }
@@ -299,7 +329,9 @@ void EnterUpvalue(lua_State* L, const std::string& name)
     for (int i = 1; const char* found = lua_getupvalue(L, -1, i); ++i)
     {
         if (name == found)
+        {
             return lua_remove(L, -2);
+        }
         lua_pop(L, 1);
     }
     lua_pop(L, 1);
@@ -366,7 +398,9 @@ private:
         constexpr size_t bytesForValue = 8;
         mSize += bytes + bytesForValue;
         if (mSize > MaxStateSize)
+        {
             throw Chunky::Exception("the mission script holds too much to be saved", 7);
+        }
     }
 
     bool CanSave() const
@@ -411,28 +445,42 @@ private:
         const uint32_t kind = LuaHandle::GetKind(handle), number = LuaHandle::GetNumber(handle);
         const char* name = nullptr;
         if (kind == LuaHandle::EGroupHandle && mVesk.GetEGroupManager()->GetAt(number - 1))
+        {
             name = mVesk.GetEGroupManager()->GetAt(number - 1)->GetName();
+        }
         else if (kind == LuaHandle::SGroupHandle && mVesk.GetSGroupManager()->GetAt(number - 1))
+        {
             name = mVesk.GetSGroupManager()->GetAt(number - 1)->GetName();
+        }
         else if (kind == LuaHandle::MarkerHandle && mVesk.GetMarkerManager()->GetAt(number - 1))
+        {
             name = mVesk.GetMarkerManager()->GetAt(number - 1)->GetName();
+        }
         mOut.WriteU8(name ? NamedTag : ObjectTag);
         mOut.WriteU8(uint8_t(kind));
         if (name)
+        {
             mOut.WriteString(std::string_view(name));
+        }
         else
+        {
             mOut.WriteU32(number);
+        }
     }
 
     void Table()
     {
         const void* address = lua_topointer(L, -1);
         if (address == mGlobals)
+        {
             return mOut.WriteU8(GlobalsTag);
+        }
         const auto [known, isNew] = mTables.emplace(address, uint32_t(mTables.size()));
         mOut.WriteU8(isNew ? TableTag : KnownTableTag);
         if (!isNew)
+        {
             return mOut.WriteU32(known->second);
+        }
         ++mDepth;
         Entries(false);
         --mDepth;
@@ -447,7 +495,9 @@ private:
         {
             Count(0);
             if (globals && (key.rank != 1 || IsOwnGlobal(L, key.text)))
+            {
                 continue;
+            }
             PushKey(L, key);
             lua_pushvalue(L, -1);
             lua_rawget(L, -3);
@@ -501,7 +551,9 @@ public:
             std::string path, name;
             mIn.ReadString(path);
             if (path.empty())
+            {
                 return;
+            }
             const uint32_t place = std::min(mIn.ReadU32(), 255u);
             mIn.ReadString(name);
             // Functions of the program have variables without a name, which hold addresses.
@@ -509,10 +561,14 @@ public:
             const char* present = found ? lua_getupvalue(L, -1, int(place)) : nullptr;
             const bool same = present && name == present;
             if (!present)
+            {
                 lua_pushnil(L);
+            }
             Value(mIn.ReadU8()); // takes the old value's place
             if (!same || !lua_setupvalue(L, -2, int(place)))
+            {
                 lua_pop(L, 1);
+            }
             lua_pop(L, 1);
         }
     }
@@ -527,7 +583,9 @@ private:
     void Value(uint8_t tag)
     {
         if (tag == TableTag)
+        {
             return Table();
+        }
         lua_pop(L, 1);
         switch (tag)
         {
@@ -550,7 +608,9 @@ private:
         case KnownTableTag:
             lua_rawgeti(L, mTables, int(std::min(mIn.ReadU32(), 0x7FFFFFFEu)) + 1);
             if (!lua_istable(L, -1))
+            {
                 Refuse();
+            }
             break;
         case GlobalsTag:
             lua_pushvalue(L, LUA_GLOBALSINDEX);
@@ -576,17 +636,25 @@ private:
         std::string name;
         mIn.ReadString(name);
         if (kind == LuaHandle::EGroupHandle)
+        {
             ParmTraits<EGroup*>::Push(mVesk.GetEGroupManager()->CreateGroup(name.c_str()), L);
+        }
         else if (kind == LuaHandle::SGroupHandle)
+        {
             ParmTraits<SGroup*>::Push(mVesk.GetSGroupManager()->CreateGroup(name.c_str()), L);
+        }
         else
+        {
             ParmTraits<const MarkerObj*>::Push(mVesk.GetMarkerManager()->FindMarker(name.c_str()), L);
+        }
     }
 
     void Table()
     {
         if (++mDepth > MaxDepth || LuaConfig::FromState(L)->GetData().memory > 2 * MaxStateSize)
+        {
             Refuse();
+        }
         if (!lua_istable(L, -1))
         {
             lua_pop(L, 1);
@@ -613,7 +681,9 @@ private:
             const bool usable =
                 !lua_isnil(L, -1) && !(lua_isnumber(L, -1) && lua_tonumber(L, -1) != lua_tonumber(L, -1));
             if (!usable)
+            {
                 lua_pushnil(L);
+            }
             else
             {
                 lua_pushvalue(L, -1);
@@ -622,9 +692,13 @@ private:
             Value(mIn.ReadU8());
             const bool own = globals && lua_type(L, -2) == LUA_TSTRING && IsOwnGlobal(L, lua_tostring(L, -2));
             if (usable && !own)
+            {
                 lua_rawset(L, table);
+            }
             else
+            {
                 lua_pop(L, 2);
+            }
         }
         lua_pop(L, 1);
     }
@@ -710,7 +784,9 @@ std::vector<std::string> VeskInternal::FindFunctionNames(lua_State* L,
     FunctionWalk(L).Run([&](const std::string& path) {
         const auto [begin, end] = wanted.equal_range(lua_topointer(L, -1));
         for (auto function = begin; function != end; ++function)
+        {
             names[function->second] = path;
+        }
         wanted.erase(begin, end);
         return wanted.empty();
     });
@@ -743,7 +819,9 @@ bool VeskInternal::PushFunction(lua_State* L, const std::string& name)
         at = end + 1;
     }
     if (step == '\0' && lua_isfunction(L, -1))
+    {
         return true;
+    }
     lua_pop(L, 1);
     lua_pushnil(L);
     return false;

@@ -29,7 +29,7 @@ namespace
 /// and two users with one id can't play together: so the upper half is truly random.
 UserId MakeOfflineUserID(std::u16string_view name)
 {
-    const std::uint64_t high = std::max<std::uint32_t>(Crt::RandStrong() >> 1, 1);
+    const uint64_t high = std::max<uint32_t>(Crt::RandStrong() >> 1, 1);
     return UserId((high << 32) + GetNameKey(name));
 }
 

@@ -12,13 +12,13 @@ namespace
 class GrantAchievementAsync : public AsyncJob
 {
 public:
-    GrantAchievementAsync(std::uint32_t of, std::uint32_t which, std::uint32_t with)
+    GrantAchievementAsync(uint32_t of, uint32_t which, uint32_t with)
         : AsyncJob("GrantAchievementAsync"), controller(of), achievement(which), value(with)
     {}
 
     bool Step() override { return true; }
 
-    const std::uint32_t controller, achievement, value;
+    const uint32_t controller, achievement, value;
 };
 
 }
@@ -29,8 +29,7 @@ bool AchievementInternal::GetAchievements(UserId, std::vector<Achievement>& achi
     return false;
 }
 
-void AchievementInternal::GrantAchievement(std::uint32_t controller, std::uint32_t achievement,
-                                           std::uint32_t value)
+void AchievementInternal::GrantAchievement(uint32_t controller, uint32_t achievement, uint32_t value)
 {
     StartRequest(std::make_unique<GrantAchievementAsync>(controller, achievement, value));
 }

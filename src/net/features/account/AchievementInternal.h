@@ -9,7 +9,7 @@ class AchievementInternal : public AchievementInterface
 {
 public:
     bool GetAchievements(UserId user, std::vector<Achievement>& achievements) override;
-    void GrantAchievement(std::uint32_t controller, std::uint32_t achievement, std::uint32_t value) override;
+    void GrantAchievement(uint32_t controller, uint32_t achievement, uint32_t value) override;
 };
 
 }

@@ -15,14 +15,14 @@ class ChatService;
 class ChatChannelInternal
 {
 public:
-    static constexpr std::size_t MaxMessages = 200;
+    static constexpr size_t MaxMessages = 200;
 
     ChatChannelInternal(ChatService& service, const ChatChannelInfo& listed);
 
     /// Takes name and member count from a new list of channels.
     void Update(const ChatChannelInfo& listed);
 
-    std::uint32_t GetId() const { return mInfo.id; }
+    uint32_t GetId() const { return mInfo.id; }
     const std::u16string& GetName() const { return mInfo.name; }
     bool IsJoined() const { return mInfo.isJoined; }
     bool IsJoining() const;
@@ -48,7 +48,7 @@ public:
 
 private:
     int StartJoin(bool isRejoin);
-    void CountMembers() { mInfo.memberCount = static_cast<std::uint32_t>(mMembers.size()); }
+    void CountMembers() { mInfo.memberCount = static_cast<uint32_t>(mMembers.size()); }
 
     ChatService* mService;
     ChatChannelInfo mInfo;

@@ -50,7 +50,7 @@ public:
 private:
     void Send(UserId user)
     {
-        constexpr std::size_t LongestInLog = 127;
+        constexpr size_t LongestInLog = 127;
         if (mLine.text.size() > LongestInLog)
         {
             dbTimeStampedTracefAux("Sending encoded message %u bytes, to UserID %s", mLine.text.size(),
@@ -82,13 +82,13 @@ ChatInternal::ChatInternal(ChatService& service, AccountInternal& account)
 
 // Channels
 
-const ChatChannelInternal* ChatInternal::FindChannel(std::uint32_t channel) const
+const ChatChannelInternal* ChatInternal::FindChannel(uint32_t channel) const
 {
     const auto found = std::ranges::find(mChannels, channel, &ChatChannelInternal::GetId);
     return found == mChannels.end() ? nullptr : &*found;
 }
 
-ChatChannelInternal* ChatInternal::FindChannel(std::uint32_t channel)
+ChatChannelInternal* ChatInternal::FindChannel(uint32_t channel)
 {
     return const_cast<ChatChannelInternal*>(std::as_const(*this).FindChannel(channel));
 }
@@ -122,7 +122,7 @@ bool ChatInternal::GetChannels(std::vector<ChatChannelInfo>& channels)
     return true;
 }
 
-bool ChatInternal::GetChannelName(std::uint32_t id, std::u16string& name) const
+bool ChatInternal::GetChannelName(uint32_t id, std::u16string& name) const
 {
     const ChatChannelInternal* channel = FindChannel(id);
     if (channel)
@@ -132,7 +132,7 @@ bool ChatInternal::GetChannelName(std::uint32_t id, std::u16string& name) const
     return channel;
 }
 
-void ChatInternal::JoinChannel(std::uint32_t id)
+void ChatInternal::JoinChannel(uint32_t id)
 {
     if (ChatChannelInternal* channel = FindChannel(id))
     {
@@ -140,7 +140,7 @@ void ChatInternal::JoinChannel(std::uint32_t id)
     }
 }
 
-void ChatInternal::LeaveChannel(std::uint32_t id)
+void ChatInternal::LeaveChannel(uint32_t id)
 {
     if (ChatChannelInternal* channel = FindChannel(id))
     {
@@ -171,7 +171,7 @@ void ChatInternal::LeaveAllChannels()
     }
 }
 
-bool ChatInternal::GetChannelHistory(std::uint32_t id, std::vector<ChatLine>& lines) const
+bool ChatInternal::GetChannelHistory(uint32_t id, std::vector<ChatLine>& lines) const
 {
     const ChatChannelInternal* channel = FindChannel(id);
     if (!channel || !channel->IsJoined())
@@ -182,7 +182,7 @@ bool ChatInternal::GetChannelHistory(std::uint32_t id, std::vector<ChatLine>& li
     return true;
 }
 
-bool ChatInternal::GetChannelUsers(std::uint32_t id, std::vector<UserInfo>& users)
+bool ChatInternal::GetChannelUsers(uint32_t id, std::vector<UserInfo>& users)
 {
     users.clear();
     const ChatChannelInternal* channel = FindChannel(id);
@@ -207,7 +207,7 @@ void ChatInternal::OnJoinComplete(const JoinChannelEvent& outcome, std::vector<N
     DispatchEvent(outcome);
 }
 
-void ChatInternal::OnChannelLeft(std::uint32_t id)
+void ChatInternal::OnChannelLeft(uint32_t id)
 {
     if (ChatChannelInternal* channel = FindChannel(id))
     {
@@ -215,7 +215,7 @@ void ChatInternal::OnChannelLeft(std::uint32_t id)
     }
 }
 
-void ChatInternal::OnUserJoined(std::uint32_t id, const NamedUserID& member)
+void ChatInternal::OnUserJoined(uint32_t id, const NamedUserID& member)
 {
     if (ChatChannelInternal* channel = FindChannel(id))
     {
@@ -223,14 +223,14 @@ void ChatInternal::OnUserJoined(std::uint32_t id, const NamedUserID& member)
     }
 }
 
-void ChatInternal::OnUserLeft(std::uint32_t id, const NamedUserID& member)
+void ChatInternal::OnUserLeft(uint32_t id, const NamedUserID& member)
 {
     ChatChannelInternal* channel = FindChannel(id);
     if (!channel || !channel->RemoveMember(member.id))
     {
-        const auto number = static_cast<std::uint64_t>(member.id);
+        const auto number = static_cast<uint64_t>(member.id);
         dbTimeStampedTracefAux("Asked to remove user %08x:%08x :%s that doesn't exist",
-                               std::uint32_t(number >> 32), std::uint32_t(number), member.name);
+                               uint32_t(number >> 32), uint32_t(number), member.name);
         return;
     }
     DispatchEvent(UserLeftChannelEvent(member, id));
@@ -248,7 +248,7 @@ void ChatInternal::OnChatLine(const ChatLine& line)
 
 std::u16string ChatInternal::Prepare(const std::u16string& text) const
 {
-    const std::size_t first = text.find_first_not_of(u' ');
+    const size_t first = text.find_first_not_of(u' ');
     if (first == std::u16string::npos)
     {
         return {};
@@ -274,7 +274,7 @@ std::u16string ChatInternal::FilterText(const std::u16string& text) const
     return filtered;
 }
 
-void ChatInternal::SendText(std::uint32_t channel, const std::u16string& text)
+void ChatInternal::SendText(uint32_t channel, const std::u16string& text)
 {
     const ChatLine line{UserId::None, {}, Prepare(text), channel, {}};
     if (!line.text.empty())

@@ -19,13 +19,13 @@ public:
     ChatInternal(ChatService& service, AccountInternal& account);
 
     bool GetChannels(std::vector<ChatChannelInfo>& channels) override;
-    bool GetChannelName(std::uint32_t channel, std::u16string& name) const override;
-    void JoinChannel(std::uint32_t channel) override;
-    void LeaveChannel(std::uint32_t channel) override;
-    bool GetChannelHistory(std::uint32_t channel, std::vector<ChatLine>& lines) const override;
-    bool GetChannelUsers(std::uint32_t channel, std::vector<UserInfo>& users) override;
+    bool GetChannelName(uint32_t channel, std::u16string& name) const override;
+    void JoinChannel(uint32_t channel) override;
+    void LeaveChannel(uint32_t channel) override;
+    bool GetChannelHistory(uint32_t channel, std::vector<ChatLine>& lines) const override;
+    bool GetChannelUsers(uint32_t channel, std::vector<UserInfo>& users) override;
 
-    void SendText(std::uint32_t channel, const std::u16string& text) override;
+    void SendText(uint32_t channel, const std::u16string& text) override;
     void SendMatchTextToPlayer(UserId user, MatchChatKind kind, const std::u16string& text) override;
     void SendMatchText(MatchChatKind kind, const std::u16string& text) override;
     void SendWhisper(UserId user, const std::u16string& name, const std::u16string& text) override;
@@ -51,10 +51,10 @@ public:
 
     /// Announces it.
     void OnJoinComplete(const JoinChannelEvent& outcome, std::vector<NamedUserID> members);
-    void OnChannelLeft(std::uint32_t channel);
-    void OnUserJoined(std::uint32_t channel, const NamedUserID& member);
+    void OnChannelLeft(uint32_t channel);
+    void OnUserJoined(uint32_t channel, const NamedUserID& member);
     /// Announces it, when he was a member.
-    void OnUserLeft(std::uint32_t channel, const NamedUserID& member);
+    void OnUserLeft(uint32_t channel, const NamedUserID& member);
     void OnChatLine(const ChatLine& line);
     /// Announces it, unless it was one between programs.
     void OnWhisperSent(const ChatLine& line, WhisperSentEvent::Result result);
@@ -64,8 +64,8 @@ public:
 
 private:
     void UpdateChannels(const std::vector<ChatChannelInfo>& listed);
-    const ChatChannelInternal* FindChannel(std::uint32_t channel) const;
-    ChatChannelInternal* FindChannel(std::uint32_t channel);
+    const ChatChannelInternal* FindChannel(uint32_t channel) const;
+    ChatChannelInternal* FindChannel(uint32_t channel);
     /// Empty: nothing is to be sent.
     std::u16string Prepare(const std::u16string& text) const;
 

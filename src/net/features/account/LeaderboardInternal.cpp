@@ -37,7 +37,7 @@ bool LeaderboardInternal::GetUserStats(UserId user, bool full, UserStats& stats)
     return true;
 }
 
-bool LeaderboardInternal::GetPartyStats(std::uint64_t party, PartyStats& stats)
+bool LeaderboardInternal::GetPartyStats(uint64_t party, PartyStats& stats)
 {
     const auto& entry = mParties.FindStats(party, true);
     stats = entry.IsValid() ? entry.stats : PartyStats();
@@ -52,7 +52,7 @@ bool LeaderboardInternal::GetPartyStatsForUser(UserId user, std::vector<PartySta
     {
         return false;
     }
-    for (const std::uint64_t party : ofUser.parties)
+    for (const uint64_t party : ofUser.parties)
     {
         if (const auto& entry = mParties.FindStats(party, false); entry.IsValid())
         {
@@ -62,8 +62,7 @@ bool LeaderboardInternal::GetPartyStatsForUser(UserId user, std::vector<PartySta
     return true;
 }
 
-void LeaderboardInternal::RNT_StatsUpdate(WinLossRecord record, std::uint32_t winningTeam,
-                                          std::uint32_t ownTeam)
+void LeaderboardInternal::RNT_StatsUpdate(WinLossRecord record, uint32_t winningTeam, uint32_t ownTeam)
 {
     const bool hasWon = winningTeam == ownTeam;
     mAccount.GetUserName(record.user, record.name);
@@ -71,7 +70,7 @@ void LeaderboardInternal::RNT_StatsUpdate(WinLossRecord record, std::uint32_t wi
     record.resultText = hasWon ? "Win" : "Loss";
     dbTimeStampedTracefAux("RNT_StatsUpdate: %s notification, userID %s, matchType=%d, race =%d, level+=%d",
                            record.resultText, FormatID(record.user), record.matchType, record.race,
-                           std::int32_t(record.newLevel - record.oldLevel));
+                           int32_t(record.newLevel - record.oldLevel));
     mUsers.FindStats(record.user, true);
     mUsers.QueueRefresh(record.user);
     if (mParties.Find(record.party))
@@ -83,33 +82,31 @@ void LeaderboardInternal::RNT_StatsUpdate(WinLossRecord record, std::uint32_t wi
 
 // Boards
 
-std::uint64_t LeaderboardInternal::CreateRequest()
+uint64_t LeaderboardInternal::CreateRequest()
 {
     mRequests[mNextRequest];
     return mNextRequest++;
 }
 
-void LeaderboardInternal::RequestLeaderboard(std::uint64_t request, const LeaderboardQuery& query)
+void LeaderboardInternal::RequestLeaderboard(uint64_t request, const LeaderboardQuery& query)
 {
     mRequests[request].pending = query;
 }
 
-void LeaderboardInternal::RequestLeaderboardNearUser(std::uint64_t request,
-                                                     const LeaderboardNearUserQuery& query)
+void LeaderboardInternal::RequestLeaderboardNearUser(uint64_t request, const LeaderboardNearUserQuery& query)
 {
     mRequests[request].pending = query;
 }
 
-void LeaderboardInternal::RequestLeaderboardForUsers(std::uint64_t request,
-                                                     const LeaderboardForUsersQuery& query)
+void LeaderboardInternal::RequestLeaderboardForUsers(uint64_t request, const LeaderboardForUsersQuery& query)
 {
     mRequests[request].pending = query;
 }
 
 bool LeaderboardInternal::Step()
 {
-    constexpr std::int64_t QuietSeconds = 2; // more than these pass between two queries of a request
-    const std::int64_t now = GetSteadySeconds();
+    constexpr int64_t QuietSeconds = 2; // more than these pass between two queries of a request
+    const int64_t now = GetSteadySeconds();
     for (auto& [id, request] : mRequests)
     {
         if (request.pending && !request.isInFlight &&
@@ -124,31 +121,31 @@ bool LeaderboardInternal::Step()
     return true;
 }
 
-template<class Answer> static bool StartQuery(std::uint64_t request, std::unique_ptr<AsyncJob> job)
+template<class Answer> static bool StartQuery(uint64_t request, std::unique_ptr<AsyncJob> job)
 {
     const bool hasJob = job != nullptr;
     StartRequest(std::move(job), Answer(false, {request, {}, 0, {}}));
     return hasJob;
 }
 
-bool LeaderboardInternal::Send(std::uint64_t request, const LeaderboardQuery& query)
+bool LeaderboardInternal::Send(uint64_t request, const LeaderboardQuery& query)
 {
     return StartQuery<GetLeaderboardEvent>(request, mService.CreateLeaderboardAsync(request, query));
 }
 
-bool LeaderboardInternal::Send(std::uint64_t request, const LeaderboardNearUserQuery& query)
+bool LeaderboardInternal::Send(uint64_t request, const LeaderboardNearUserQuery& query)
 {
     return StartQuery<GetLeaderboardNearUserEvent>(request,
                                                    mService.CreateLeaderboardNearUserAsync(request, query));
 }
 
-bool LeaderboardInternal::Send(std::uint64_t request, const LeaderboardForUsersQuery& query)
+bool LeaderboardInternal::Send(uint64_t request, const LeaderboardForUsersQuery& query)
 {
     return StartQuery<GetLeaderboardForUsersEvent>(request,
                                                    mService.CreateLeaderboardForUsersAsync(request, query));
 }
 
-bool LeaderboardInternal::TakeAnswer(std::uint64_t id)
+bool LeaderboardInternal::TakeAnswer(uint64_t id)
 {
     const auto found = mRequests.find(id);
     if (found == mRequests.end())

@@ -22,14 +22,14 @@ public:
     LeaderboardInternal(LeaderboardService& service, AccountInterface& account);
 
     bool GetUserStats(UserId user, bool full, UserStats& stats) override;
-    bool GetPartyStats(std::uint64_t party, PartyStats& stats) override;
+    bool GetPartyStats(uint64_t party, PartyStats& stats) override;
     bool GetPartyStatsForUser(UserId user, std::vector<PartyStats>& parties) override;
 
-    std::uint64_t CreateRequest() override;
-    bool DestroyRequest(std::uint64_t request) override { return mRequests.erase(request) > 0; }
-    void RequestLeaderboard(std::uint64_t request, const LeaderboardQuery& query) override;
-    void RequestLeaderboardNearUser(std::uint64_t request, const LeaderboardNearUserQuery& query) override;
-    void RequestLeaderboardForUsers(std::uint64_t request, const LeaderboardForUsersQuery& query) override;
+    uint64_t CreateRequest() override;
+    bool DestroyRequest(uint64_t request) override { return mRequests.erase(request) > 0; }
+    void RequestLeaderboard(uint64_t request, const LeaderboardQuery& query) override;
+    void RequestLeaderboardNearUser(uint64_t request, const LeaderboardNearUserQuery& query) override;
+    void RequestLeaderboardForUsers(uint64_t request, const LeaderboardForUsersQuery& query) override;
 
     /// Sends the queries that are due.
     bool Step() override;
@@ -46,7 +46,7 @@ public:
     }
 
     /// The service has counted a match. `record`: all but the name and the result.
-    void RNT_StatsUpdate(WinLossRecord record, std::uint32_t winningTeam, std::uint32_t ownTeam);
+    void RNT_StatsUpdate(WinLossRecord record, uint32_t winningTeam, uint32_t ownTeam);
 
 private:
     struct LeaderboardRequest
@@ -54,23 +54,23 @@ private:
         std::optional<std::variant<LeaderboardQuery, LeaderboardNearUserQuery, LeaderboardForUsersQuery>>
             pending;
         bool isInFlight = false;
-        std::optional<std::int64_t> lastSend; // seconds
+        std::optional<int64_t> lastSend; // seconds
     };
 
     // False: the service has no job for it, and the failure is on its way.
-    bool Send(std::uint64_t request, const LeaderboardQuery& query);
-    bool Send(std::uint64_t request, const LeaderboardNearUserQuery& query);
-    bool Send(std::uint64_t request, const LeaderboardForUsersQuery& query);
+    bool Send(uint64_t request, const LeaderboardQuery& query);
+    bool Send(uint64_t request, const LeaderboardNearUserQuery& query);
+    bool Send(uint64_t request, const LeaderboardForUsersQuery& query);
 
-    bool TakeAnswer(std::uint64_t request);
+    bool TakeAnswer(uint64_t request);
 
     LeaderboardService& mService;
     AccountInterface& mAccount;
     UserStatsCache mUsers;
     PartyStatsCache mParties;
     PartyByUserIDCache mPartiesOfUsers;
-    std::map<std::uint64_t, LeaderboardRequest> mRequests;
-    std::uint64_t mNextRequest = 0;
+    std::map<uint64_t, LeaderboardRequest> mRequests;
+    uint64_t mNextRequest = 0;
 };
 
 }

@@ -56,7 +56,7 @@ bool RelationshipInternal::GetRelationshipsOfTypeFor(UserId owner, Relationship:
     }
     if (const RelationshipEntry* entry = FindEntry(owner))
     {
-        list = entry->lists[static_cast<std::size_t>(type)];
+        list = entry->lists[static_cast<size_t>(type)];
     }
     return true;
 }
@@ -69,7 +69,7 @@ bool RelationshipInternal::GetRelationship(UserId owner, UserId other, Relations
     return found;
 }
 
-bool RelationshipInternal::GetPresence(UserId owner, UserId other, std::int32_t& presence)
+bool RelationshipInternal::GetPresence(UserId owner, UserId other, int32_t& presence)
 {
     Relationship relationship;
     const bool isKnown = GetRelationship(owner, other, relationship);
@@ -180,7 +180,7 @@ void RelationshipInternal::ClearRelationship(int controller, UserId user)
         controller, user, [&](UserId owner) { return mService.CreateClearRelationshipAsync(owner, user); });
 }
 
-bool RelationshipInternal::SetPresence(int controller, std::int32_t presence)
+bool RelationshipInternal::SetPresence(int controller, int32_t presence)
 {
     UserInfo user;
     if (presence == Relationship::Unknown || !mAccount.GetLocalUser(controller, user) || user.isOffline ||

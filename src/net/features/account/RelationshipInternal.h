@@ -20,7 +20,7 @@ public:
     bool GetRelationshipsOfTypeFor(UserId owner, Relationship::Type type,
                                    std::vector<Relationship>& list) override;
     bool GetRelationship(UserId owner, UserId other, Relationship& relationship) override;
-    bool GetPresence(UserId owner, UserId other, std::int32_t& presence) override;
+    bool GetPresence(UserId owner, UserId other, int32_t& presence) override;
 
     void AddFriendByName(int controller, const std::u16string& name) override;
     void AddFriend(int controller, UserId user) override;
@@ -29,7 +29,7 @@ public:
     void Ignore(int controller, UserId user) override;
     void IgnoreByName(int controller, const std::u16string& name) override;
     void ClearRelationship(int controller, UserId user) override;
-    bool SetPresence(int controller, std::int32_t presence) override;
+    bool SetPresence(int controller, int32_t presence) override;
 
 private:
     /// None without a profile.

@@ -27,7 +27,7 @@ AdvertisementInternal& AdvertisementInternal::Get()
 }
 
 static constexpr char16_t HostNoticeSubject[] = u"AdS:D";
-static constexpr std::size_t HostNoticeCapacity = 4096; // of its text with a zero behind it, and of its bytes
+static constexpr size_t HostNoticeCapacity = 4096; // of its text with a zero behind it, and of its bytes
 
 AdvertisementInternal::AdvertisementInternal(AdvertisementService& service, AccountInterface& account,
                                              ChatInternal& chat, Datastore& datastore)
@@ -108,7 +108,7 @@ void AdvertisementInternal::On(const ConnectionEvent& event)
 void AdvertisementInternal::Complete(AdvertisementInfo& game)
 {
     mLobby->FillPings(game);
-    game.maxPlayers = static_cast<std::uint32_t>(std::ranges::count_if(game.slots, [](const SlotInfo& slot) {
+    game.maxPlayers = static_cast<uint32_t>(std::ranges::count_if(game.slots, [](const SlotInfo& slot) {
         return slot.type != SlotInfo::Type::Closed && slot.type != SlotInfo::Type::Computer;
     }));
 }
@@ -165,7 +165,7 @@ void AdvertisementInternal::RequestPlayerPings(const std::vector<AdvertisementIn
     }
 }
 
-bool AdvertisementInternal::FindAdvertisement(std::uint64_t matchId, AdvertisementInfo& game)
+bool AdvertisementInternal::FindAdvertisement(uint64_t matchId, AdvertisementInfo& game)
 {
     for (const Source source : {Source::Online, Source::LocalNetwork})
     {
@@ -191,7 +191,7 @@ bool AdvertisementInternal::RefreshAdvertisements()
     return true;
 }
 
-void AdvertisementInternal::RequestAdvertisement(std::uint64_t matchId)
+void AdvertisementInternal::RequestAdvertisement(uint64_t matchId)
 {
     mService.WatchMatch(matchId);
     mOnlineGames.Lookup();
@@ -205,7 +205,7 @@ int AdvertisementInternal::JoinWithPassword(const AdvertisementInfo& game, const
 }
 
 static MatchInfo DescribeGame(AdvertisementInfo::Service service, const std::u16string& name,
-                              std::uint8_t matchType, const std::u16string& mapName, std::uint32_t maxPlayers,
+                              uint8_t matchType, const std::u16string& mapName, uint32_t maxPlayers,
                               const std::string& settings, const std::u16string* password)
 {
     MatchInfo match;
@@ -221,22 +221,22 @@ static MatchInfo DescribeGame(AdvertisementInfo::Service service, const std::u16
 }
 
 void AdvertisementInternal::Host(AdvertisementInfo::Service service, const std::u16string& name,
-                                 std::uint8_t matchType, const std::u16string& mapName,
-                                 std::uint32_t maxPlayers, const std::string& settings)
+                                 uint8_t matchType, const std::u16string& mapName, uint32_t maxPlayers,
+                                 const std::string& settings)
 {
     StartHost(DescribeGame(service, name, matchType, mapName, maxPlayers, settings, nullptr));
 }
 
 void AdvertisementInternal::HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
-                                             std::uint8_t matchType, const std::u16string& mapName,
-                                             std::uint32_t maxPlayers, const std::string& settings,
+                                             uint8_t matchType, const std::u16string& mapName,
+                                             uint32_t maxPlayers, const std::string& settings,
                                              const std::u16string& password)
 {
     StartHost(DescribeGame(service, name, matchType, mapName, maxPlayers, settings, &password));
 }
 
-void AdvertisementInternal::HostAutomatchGame(std::uint64_t matchId, std::uint8_t matchType,
-                                              const std::u16string& mapName, std::uint32_t maxPlayers,
+void AdvertisementInternal::HostAutomatchGame(uint64_t matchId, uint8_t matchType,
+                                              const std::u16string& mapName, uint32_t maxPlayers,
                                               const std::string& settings, const std::u16string& password)
 {
     MatchInfo match = DescribeGame(AdvertisementInfo::Service::Online, u"AUTOMATCH", matchType, mapName,
@@ -246,10 +246,10 @@ void AdvertisementInternal::HostAutomatchGame(std::uint64_t matchId, std::uint8_
     StartHost(std::move(match));
 }
 
-void AdvertisementInternal::HostQuickMatchGame(std::uint8_t matchType, const std::u16string& mapName,
+void AdvertisementInternal::HostQuickMatchGame(uint8_t matchType, const std::u16string& mapName,
                                                const std::u16string& password, const std::string& settings)
 {
-    constexpr std::uint32_t Seats = 8;
+    constexpr uint32_t Seats = 8;
     HostWithPassword(AdvertisementInfo::Service::Online, u"QUICKMATCH", matchType, mapName, Seats, settings,
                      password);
 }
@@ -303,7 +303,7 @@ bool AdvertisementInternal::UpdateAdvertisementInfo(Session& session, const Adve
 void AdvertisementInternal::UpdateListing()
 {
     const MatchInfo* match = mLobby->GetDescription();
-    const std::int64_t now = GetSteadySeconds();
+    const int64_t now = GetSteadySeconds();
     if (!match || AdvertisementService::IsUnlisted(*match) || match->matchId == AdvertisementInfo::NoMatch ||
         match->isAutomatch || !mLobby->IsHost() || mListing.changeNumber >= match->changeNumber ||
         !(mListing.isDirty || mListing.isVisible) || now == mLastListingUpdate ||
@@ -355,7 +355,7 @@ bool AdvertisementInternal::OnHostNotificationMessage(UserId sender, const std::
     ByteVector bytes;
     Base64Decode(Fault::ToNarrow(text), bytes, HostNoticeCapacity);
     ByteReader reader(bytes);
-    std::uint32_t kind = 0;
+    uint32_t kind = 0;
     AdvertisementInfo game;
     if (!reader.ReadU32(kind) || !game.Read(reader))
     {

@@ -33,30 +33,29 @@ public:
     void GetVersionInfo(ModInfo& version) const override { version = mVersion; }
 
     bool GetAdvertisements(Source source, std::vector<AdvertisementInfo>& games) override;
-    bool FindAdvertisement(std::uint64_t matchId, AdvertisementInfo& game) override;
+    bool FindAdvertisement(uint64_t matchId, AdvertisementInfo& game) override;
     bool RefreshAdvertisements() override;
 
     int Join(const AdvertisementInfo& game) override { return JoinWithPassword(game, {}); }
     int JoinWithPassword(const AdvertisementInfo& game, const std::u16string& password) override;
-    void Host(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
-              const std::u16string& mapName, std::uint32_t maxPlayers, const std::string& settings) override;
-    void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
-                          std::uint8_t matchType, const std::u16string& mapName, std::uint32_t maxPlayers,
-                          const std::string& settings, const std::u16string& password) override;
+    void Host(AdvertisementInfo::Service service, const std::u16string& name, uint8_t matchType,
+              const std::u16string& mapName, uint32_t maxPlayers, const std::string& settings) override;
+    void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name, uint8_t matchType,
+                          const std::u16string& mapName, uint32_t maxPlayers, const std::string& settings,
+                          const std::u16string& password) override;
 
     bool Step() override;
 
     // For the matchmakers and invitations.
 
-    void HostAutomatchGame(std::uint64_t matchId, std::uint8_t matchType, const std::u16string& mapName,
-                           std::uint32_t maxPlayers, const std::string& settings,
-                           const std::u16string& password);
-    void HostQuickMatchGame(std::uint8_t matchType, const std::u16string& mapName,
-                            const std::u16string& password, const std::string& settings);
+    void HostAutomatchGame(uint64_t matchId, uint8_t matchType, const std::u16string& mapName,
+                           uint32_t maxPlayers, const std::string& settings, const std::u16string& password);
+    void HostQuickMatchGame(uint8_t matchType, const std::u16string& mapName, const std::u16string& password,
+                            const std::string& settings);
     /// The service's list is to have this game when it is fetched next.
-    void RequestAdvertisement(std::uint64_t matchId);
+    void RequestAdvertisement(uint64_t matchId);
 
-    bool LookupPing(UserId user, std::uint16_t& ping) const { return mPings.FindPing(user, ping); }
+    bool LookupPing(UserId user, uint16_t& ping) const { return mPings.FindPing(user, ping); }
     void QueuePingLookup(UserId user) { mPings.QueueRefresh(user); }
 
     // For the lobby.
@@ -71,7 +70,7 @@ public:
 
     bool IsAdvertised() const;
     /// The service has the description with this number.
-    void OnAdvertisementUpdated(std::uint32_t changeNumber) { mListing.changeNumber = changeNumber; }
+    void OnAdvertisementUpdated(uint32_t changeNumber) { mListing.changeNumber = changeNumber; }
     /// A whisper with an extra text. False: it is no notice of a friend's game.
     bool OnHostNotificationMessage(UserId sender, const std::u16string& extra, const std::u16string& text);
     void OnNATFailureNotification(const std::vector<NamedUserID>& unreachable, const NamedUserID& user);
@@ -106,13 +105,13 @@ private:
     /// The hosted game at the online service.
     struct Listing
     {
-        std::uint32_t changeNumber = 0;
+        uint32_t changeNumber = 0;
         bool isOwn = false; // hosted from the start, not taken over
         bool isVisible = false, isDirty = false;
         bool areFriendsTold = false;
     };
     Listing mListing;
-    std::int64_t mLastListingUpdate = 0; // seconds
+    int64_t mLastListingUpdate = 0; // seconds
 };
 
 }

@@ -62,8 +62,7 @@ HostAsync::Outcome HostAsync::Begin()
     {
         return obstacle;
     }
-    mMatch.slots.assign(static_cast<std::size_t>(std::max(static_cast<std::int32_t>(mMatch.maxPlayers), 0)),
-                        {});
+    mMatch.slots.assign(static_cast<size_t>(std::max(static_cast<int32_t>(mMatch.maxPlayers), 0)), {});
     mMatch.NumberSlots();
     mLobby.CreateMatchInfo(std::move(mMatch));
     const MatchInfo& match = *mLobby.GetDescription();

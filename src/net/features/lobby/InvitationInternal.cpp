@@ -96,7 +96,7 @@ private:
 class InvitationInternal::ReplyToInvitationFailureAsync : public AsyncJob
 {
 public:
-    ReplyToInvitationFailureAsync(InvitationInternal& owner, InvitationInfo invitation, std::uint32_t reply)
+    ReplyToInvitationFailureAsync(InvitationInternal& owner, InvitationInfo invitation, uint32_t reply)
         : AsyncJob("ReplyToInvitationFailureAsync"), mOwner(owner), mInvitation(std::move(invitation)),
           mReply(reply)
     {}
@@ -110,7 +110,7 @@ public:
 private:
     InvitationInternal& mOwner;
     const InvitationInfo mInvitation;
-    const std::uint32_t mReply;
+    const uint32_t mReply;
 };
 
 /// Fetches what the player needs to judge an invitation: the sender's name, and the game.
@@ -211,7 +211,7 @@ bool InvitationInternal::Step()
 {
     for (InvitationInfo& sent : mSent.entries)
     {
-        if (const std::int64_t now = Plat::Time::GetSeconds(); now - sent.time >= LifetimeSeconds)
+        if (const int64_t now = Plat::Time::GetSeconds(); now - sent.time >= LifetimeSeconds)
         {
             CancelInvitation(sent.kind, sent.recipient.id);
             sent.time = now;
@@ -227,8 +227,8 @@ bool InvitationInternal::Step()
 
 // Inviting
 
-void InvitationInternal::ExtendInvitation(Kind kind, std::uint64_t context, UserId recipient,
-                                          const std::u16string& text, std::uint32_t detail)
+void InvitationInternal::ExtendInvitation(Kind kind, uint64_t context, UserId recipient,
+                                          const std::u16string& text, uint32_t detail)
 {
     const std::u16string name = recipient == UserId::None ? u"" : mAccount.LookupUserName(recipient);
     StartRequest(std::make_unique<ValidateExtendInvitationAsync>(
@@ -309,7 +309,7 @@ void InvitationInternal::OnCancelInvitationComplete(const InvitationInfo& invita
     DispatchEvent(CancelInvitationEvent(succeeded && isRemoved, invitation));
 }
 
-void InvitationInternal::OnReplyToInvitationNotification(Kind kind, UserId invitee, std::uint32_t reply)
+void InvitationInternal::OnReplyToInvitationNotification(Kind kind, UserId invitee, uint32_t reply)
 {
     if (const std::optional<InvitationInfo> answered = mSent.Take(kind, invitee))
     {
@@ -318,12 +318,12 @@ void InvitationInternal::OnReplyToInvitationNotification(Kind kind, UserId invit
     }
     dbTimeStampedTracefAux("OnReplyToInvitationNotification - reply from unmatched invitation with details "
                            "type:%d inviteeUserID:%d",
-                           kind, std::uint32_t(invitee));
+                           kind, uint32_t(invitee));
 }
 
 // Being invited
 
-void InvitationInternal::OnExtendInvitationNotification(Kind kind, UserId sender, std::uint64_t context,
+void InvitationInternal::OnExtendInvitationNotification(Kind kind, UserId sender, uint64_t context,
                                                         const std::u16string& text)
 {
     FindCache<UserStatusCache>()->SetUserStatus(sender, UserStatusEntry::Online);
@@ -380,10 +380,10 @@ void InvitationInternal::OnCancelInvitationNotification(UserId sender, Kind kind
     }
     dbTimeStampedTracefAux("OnCancelInvitationNotification - received unmatched cancel invitation with "
                            "details type:%d inviterUserID:%d",
-                           kind, std::uint32_t(sender));
+                           kind, uint32_t(sender));
 }
 
-void InvitationInternal::ReplyToInvitation(Kind kind, UserId sender, std::uint32_t reply)
+void InvitationInternal::ReplyToInvitation(Kind kind, UserId sender, uint32_t reply)
 {
     const InvitationInfo* received = mReceived.Find(kind, sender);
     if (!received || StartRequest(mServices.invitation->CreateReplyToInvitationAsync(*received, reply)) < 0)
@@ -393,7 +393,7 @@ void InvitationInternal::ReplyToInvitation(Kind kind, UserId sender, std::uint32
     }
 }
 
-void InvitationInternal::OnReplyToInvitationComplete(const InvitationInfo& invitation, std::uint32_t reply,
+void InvitationInternal::OnReplyToInvitationComplete(const InvitationInfo& invitation, uint32_t reply,
                                                      bool succeeded)
 {
     DispatchEvent(ReplyToInvitationEvent(succeeded && mReceived.Remove(invitation), invitation, reply));

@@ -23,16 +23,16 @@ public:
     using InvitationInterface::operator new;
     using InvitationInterface::operator delete;
 
-    static constexpr std::int64_t LifetimeSeconds = 30;
+    static constexpr int64_t LifetimeSeconds = 30;
 
     InvitationInternal(ServiceLayer& services, AccountInternal& account,
                        AdvertisementInternal& advertisements);
 
-    void ExtendInvitation(Kind kind, std::uint64_t context, UserId recipient, const std::u16string& text,
-                          std::uint32_t detail) override;
+    void ExtendInvitation(Kind kind, uint64_t context, UserId recipient, const std::u16string& text,
+                          uint32_t detail) override;
     void CancelInvitation(Kind kind, UserId recipient) override;
     void CancelInvitationsOfKind(Kind kind) override;
-    void ReplyToInvitation(Kind kind, UserId sender, std::uint32_t reply) override;
+    void ReplyToInvitation(Kind kind, UserId sender, uint32_t reply) override;
     bool GetSentInvitations(Kind kind, int controller, std::vector<InvitationInfo>& list) override;
     bool GetReceivedInvitations(Kind kind, int controller, std::vector<InvitationInfo>& list) override;
 
@@ -42,14 +42,14 @@ public:
 
     void OnExtendInvitationComplete(const InvitationInfo& invitation, bool succeeded);
     void OnCancelInvitationComplete(const InvitationInfo& invitation, bool succeeded);
-    void OnReplyToInvitationComplete(const InvitationInfo& invitation, std::uint32_t reply, bool succeeded);
+    void OnReplyToInvitationComplete(const InvitationInfo& invitation, uint32_t reply, bool succeeded);
 
     // For its notifications.
 
-    void OnExtendInvitationNotification(Kind kind, UserId sender, std::uint64_t context,
+    void OnExtendInvitationNotification(Kind kind, UserId sender, uint64_t context,
                                         const std::u16string& text);
     void OnCancelInvitationNotification(UserId sender, Kind kind);
-    void OnReplyToInvitationNotification(Kind kind, UserId invitee, std::uint32_t reply);
+    void OnReplyToInvitationNotification(Kind kind, UserId invitee, uint32_t reply);
 
 private:
     class ValidateExtendInvitationAsync;

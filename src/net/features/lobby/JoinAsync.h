@@ -19,7 +19,7 @@ class JoinAsync : public AsyncJob
 {
 public:
     static constexpr char Name[] = "JoinAsync";
-    static constexpr std::int64_t HostResponseSeconds = 60;
+    static constexpr int64_t HostResponseSeconds = 60;
 
     JoinAsync(AdvertisementService& service, AccountInterface& account, MatchInternal& lobby,
               AdvertisementInfo game, std::u16string password);
@@ -49,7 +49,7 @@ private:
     const std::u16string mPassword;
     std::shared_ptr<JoinOutcome> mFound = std::make_shared<JoinOutcome>();
     std::optional<int> mAnswer;
-    std::int64_t mWaitStart = 0; // seconds
+    int64_t mWaitStart = 0; // seconds
     Outcome (JoinAsync::*mPhase)() = &JoinAsync::Begin;
 };
 

@@ -9,9 +9,9 @@
 namespace Net
 {
 
-static constexpr std::int64_t LanGameLifetime = 10; // seconds
+static constexpr int64_t LanGameLifetime = 10; // seconds
 // Anybody on the network can announce anything, and each change copies the list.
-static constexpr std::size_t MaxLanGames = 256;
+static constexpr size_t MaxLanGames = 256;
 
 bool LanGames::Add(const SessionFoundEvent& found)
 {
@@ -44,7 +44,7 @@ bool LanGames::Add(const SessionFoundEvent& found)
 
 bool LanGames::ExpireOne()
 {
-    const std::int64_t now = Plat::Time::GetSeconds();
+    const int64_t now = Plat::Time::GetSeconds();
     const auto silent = std::ranges::find_if(
         mRecords, [now](const Record& record) { return now - record.arrival > LanGameLifetime; });
     if (silent == mRecords.end())

@@ -26,7 +26,7 @@ private:
     {
         AdvertisementInfo game;
         ByteVector bytes;
-        std::int64_t arrival; // seconds since 1970
+        int64_t arrival; // seconds since 1970
     };
 
     std::vector<Record> mRecords;

@@ -128,22 +128,22 @@ bool MatchInternal::GetStationOfPlayer(UserId user, StationInfo& station)
     return found;
 }
 
-bool MatchInternal::ValidateInvitation(std::uint64_t matchId, UserId user, const std::u16string& password)
+bool MatchInternal::ValidateInvitation(uint64_t matchId, UserId user, const std::u16string& password)
 {
     return mMatch && mMatch->matchId == matchId && mMatch->password == password && !mMatch->FindPlayer(user);
 }
 
 // Pings
 
-static bool IsMeasured(std::uint16_t ping)
+static bool IsMeasured(uint16_t ping)
 {
     return ping != 0 && ping != SlotInfo::Unreachable;
 }
 
 void MatchInternal::FillPings(AdvertisementInfo& game)
 {
-    constexpr std::uint16_t LocalNetworkPing = 5; // milliseconds
-    std::uint16_t pingToHost = 0;
+    constexpr uint16_t LocalNetworkPing = 5; // milliseconds
+    uint16_t pingToHost = 0;
     if (game.host == UserId::None)
     {
         dbTimeStampedTracefAux("Invalid hostUserID for ad name=%s version=%d", game.name, game.version);
@@ -175,7 +175,7 @@ void MatchInternal::FillPings(AdvertisementInfo& game)
             slot.user != game.host)
         {
             slot.ping =
-                static_cast<std::uint16_t>(std::min(pingToHost + slot.hostPing, SlotInfo::Unreachable - 1));
+                static_cast<uint16_t>(std::min(pingToHost + slot.hostPing, SlotInfo::Unreachable - 1));
             slot.isPingEstimated = true;
         }
     }
@@ -187,7 +187,7 @@ bool MatchInternal::RereadHostPings()
     bool hasChanged = false;
     for (SlotInfo& slot : mMatch->slots)
     {
-        std::uint16_t ping = 0;
+        uint16_t ping = 0;
         if (slot.user != UserId::None && slot.user != local)
         {
             mAdvertisements.LookupPing(slot.user, ping);
@@ -282,7 +282,7 @@ void MatchInternal::RemoveDanglingStations()
     }
 }
 
-void MatchInternal::SetMatchType(std::uint32_t type)
+void MatchInternal::SetMatchType(uint32_t type)
 {
     type &= 0xFF;
     if (!HostsMatch() || mMatch->matchType == type)

@@ -53,19 +53,19 @@ public:
     bool GetStationOfPlayer(UserId user, StationInfo& station) override;
     bool GetLocalStation(StationInfo& station) override { return GetStation(GetLocalStationID(), station); }
 
-    void RequestSlot(UserId user, std::uint32_t slot, const SlotPreferences& preferences) override;
+    void RequestSlot(UserId user, uint32_t slot, const SlotPreferences& preferences) override;
     void SetReady(UserId user, bool ready) override;
-    void ReplyToSwap(std::uint32_t request, SwapReply reply, const SlotPreferences& preferences) override;
-    void ReportStationValue(std::uint16_t value) override;
+    void ReplyToSwap(uint32_t request, SwapReply reply, const SlotPreferences& preferences) override;
+    void ReportStationValue(uint16_t value) override;
 
-    void SetMatchType(std::uint32_t type) override;
+    void SetMatchType(uint32_t type) override;
     void SetText(const std::u16string& text) override;
     void SetKey(const std::string& key) override;
-    void SetMaxPlayers(std::uint32_t count) override;
-    SlotInfo::Type SetSlot(std::uint32_t slot, SlotInfo::Type type, std::uint8_t team, std::uint8_t side,
-                           std::uint8_t army, std::uint8_t rankLevel, const ByteVector* customData) override;
-    bool SwapSlots(std::uint32_t a, std::uint32_t b) override;
-    void KickStation(StationId station, std::uint32_t reason, const std::string& message) override;
+    void SetMaxPlayers(uint32_t count) override;
+    SlotInfo::Type SetSlot(uint32_t slot, SlotInfo::Type type, uint8_t team, uint8_t side, uint8_t army,
+                           uint8_t rankLevel, const ByteVector* customData) override;
+    bool SwapSlots(uint32_t a, uint32_t b) override;
+    void KickStation(StationId station, uint32_t reason, const std::string& message) override;
     void SetMatchState(AdvertisementInfo::State state) override;
     void SetVisible(bool visible) override;
 
@@ -94,7 +94,7 @@ public:
     std::vector<Matchmaker*> GetMatchmakers() const { return mMatchmakers; }
 
     /// Whether the user could come to the match with this id and password.
-    bool ValidateInvitation(std::uint64_t matchId, UserId user, const std::u16string& password);
+    bool ValidateInvitation(uint64_t matchId, UserId user, const std::u16string& password);
 
     /// How far away the players of a game are, be it this one or a listed one.
     void FillPings(AdvertisementInfo& game);
@@ -213,7 +213,7 @@ private:
     std::optional<Match> mMatch;
 
     std::vector<StationId> mPeers; // that the session has let in, in that order
-    std::uint32_t mLastSwapId = 0;
+    uint32_t mLastSwapId = 0;
     bool mIsJoinable = true;
 };
 

@@ -27,13 +27,13 @@ void MatchInternal::SendToStation(StationId station, const ByteVector& message)
         return;
     }
     ByteReader reader(message);
-    if (std::uint32_t kind = 0; reader.ReadU32(kind))
+    if (uint32_t kind = 0; reader.ReadU32(kind))
     {
         Handle(station, MatchMessage::Kind(kind), reader);
     }
 }
 
-void MatchInternal::RequestSlot(UserId user, std::uint32_t slot, const SlotPreferences& preferences)
+void MatchInternal::RequestSlot(UserId user, uint32_t slot, const SlotPreferences& preferences)
 {
     using namespace MatchMessage;
     SendToHost(Make(Kind::PlayerSlotRequest, PlayerSlotRequest{user, slot, preferences}));
@@ -45,13 +45,13 @@ void MatchInternal::SetReady(UserId user, bool ready)
     SendToHost(Make(Kind::PlayerReadyRequest, PlayerReadyRequest{user, ready}));
 }
 
-void MatchInternal::ReplyToSwap(std::uint32_t request, SwapReply reply, const SlotPreferences& preferences)
+void MatchInternal::ReplyToSwap(uint32_t request, SwapReply reply, const SlotPreferences& preferences)
 {
     using namespace MatchMessage;
     SendToHost(Make(Kind::SwapReplyToHost, SwapReplyToHost{request, reply, preferences}));
 }
 
-void MatchInternal::ReportStationValue(std::uint16_t value)
+void MatchInternal::ReportStationValue(uint16_t value)
 {
     using namespace MatchMessage;
     SendToHost(Make(Kind::StationValue, StationValue{value}));
@@ -77,7 +77,7 @@ void MatchInternal::SendChatToAll(MatchChatKind kind, const std::u16string& text
 void MatchInternal::OnMessageEvent(const MessageEvent& event)
 {
     ByteReader reader(event.payload);
-    std::uint32_t number = 0;
+    uint32_t number = 0;
     if (!reader.ReadU32(number))
     {
         dbTimeStampedTracefAux("MatchInternal::OnMessageEvent - Rejecting corrupt packet");
@@ -176,7 +176,7 @@ void MatchInternal::OnDescription(ByteReader& reader)
     }
     const MatchInfo previous = std::exchange<MatchInfo>(*mMatch, std::move(received));
     mMatch->hasChanged = true; // whatever its number: a new host may have missed the old one's last changes
-    const std::uint32_t changeNumber = mMatch->changeNumber;
+    const uint32_t changeNumber = mMatch->changeNumber;
     dbTimeStampedTracefAux("Accepted matchInfo updated %u from host", changeNumber);
     mMatch->service = previous.service; // no host turns a game of the local network into one of the service
     mSession.LearnSessionID(mMatch->matchId);

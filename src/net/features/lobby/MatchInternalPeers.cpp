@@ -43,7 +43,7 @@ bool MatchInternal::CreatePeerAddInfo(const std::u16string& password,
     std::vector<UserInfo> users;
     mAccount.GetLocalUsers(users);
     AutomatchInterface* automatch = NetworkManager::Get()->GetAutomatchInterface();
-    const std::uint64_t team = automatch ? automatch->GetTeamStatsID() : PlayerInfo::NoTeam;
+    const uint64_t team = automatch ? automatch->GetTeamStatsID() : PlayerInfo::NoTeam;
 
     JoinData data;
     data.station.id = GetLocalStationID();
@@ -236,7 +236,7 @@ void MatchInternal::RemovePlayers(const StationInfo& station, RemovedPlayerInfo 
     }
 }
 
-void MatchInternal::KickStation(StationId id, std::uint32_t reason, const std::string& message)
+void MatchInternal::KickStation(StationId id, uint32_t reason, const std::string& message)
 {
     if (!IsHost())
     {

@@ -27,7 +27,7 @@ static void ClearSlot(SlotInfo& slot)
     slot = std::move(empty);
 }
 
-static void SetUnlessAny(SlotInfo& slot, std::uint8_t team, std::uint8_t side, std::uint8_t army)
+static void SetUnlessAny(SlotInfo& slot, uint8_t team, uint8_t side, uint8_t army)
 {
     slot.team = team == SlotPreferences::Any ? slot.team : team;
     slot.side = side == SlotPreferences::Any ? slot.side : side;
@@ -165,7 +165,7 @@ void MatchInternal::UpdateSlotInfo()
     }
 }
 
-void MatchInternal::SetMaxPlayers(std::uint32_t count)
+void MatchInternal::SetMaxPlayers(uint32_t count)
 {
     if (!HostsMatch())
     {
@@ -178,9 +178,8 @@ void MatchInternal::SetMaxPlayers(std::uint32_t count)
     Publish();
 }
 
-SlotInfo::Type MatchInternal::SetSlot(std::uint32_t index, SlotInfo::Type type, std::uint8_t team,
-                                      std::uint8_t side, std::uint8_t army, std::uint8_t rankLevel,
-                                      const ByteVector* customData)
+SlotInfo::Type MatchInternal::SetSlot(uint32_t index, SlotInfo::Type type, uint8_t team, uint8_t side,
+                                      uint8_t army, uint8_t rankLevel, const ByteVector* customData)
 {
     if (!mMatch || index >= mMatch->slots.size())
     {
@@ -217,7 +216,7 @@ SlotInfo::Type MatchInternal::SetSlot(std::uint32_t index, SlotInfo::Type type, 
 
 // Swaps
 
-bool MatchInternal::SwapSlots(std::uint32_t a, std::uint32_t b)
+bool MatchInternal::SwapSlots(uint32_t a, uint32_t b)
 {
     if (!HostsMatch() || std::max(a, b) >= mMatch->slots.size() || !mMatch->FindStation(GetLocalStationID()))
     {

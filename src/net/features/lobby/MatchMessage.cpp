@@ -14,7 +14,7 @@ RemovedPlayerInfo DescribeRemoval(const SessionOperationInfo& reason)
     how.reason = isKick                             ? RemovedPlayerInfo::Reason::Kicked
                  : reason.code == MatchCode::NoSlot ? RemovedPlayerInfo::Reason::NoFreeSlot
                                                     : RemovedPlayerInfo::Reason::Left;
-    how.detail = static_cast<std::uint32_t>(isKick ? reason.code - MatchCode::Kicked : reason.code);
+    how.detail = static_cast<uint32_t>(isKick ? reason.code - MatchCode::Kicked : reason.code);
     how.message = reason.text;
     return how;
 }

@@ -45,9 +45,9 @@ struct JoinData
 namespace MatchMessage
 {
 
-inline constexpr std::uint32_t Channel = dbChannel("GSTP");
+inline constexpr uint32_t Channel = dbChannel("GSTP");
 
-enum class Kind : std::uint32_t
+enum class Kind : uint32_t
 {
     Description = 0, // a MatchInfo
     Chat = 1,
@@ -68,7 +68,7 @@ template<class Record> ByteVector Make(Kind kind, const Record& record)
 {
     ByteVector bytes;
     ByteWriter writer(bytes);
-    writer.WriteU32(static_cast<std::uint32_t>(kind));
+    writer.WriteU32(static_cast<uint32_t>(kind));
     return record.Write(writer) ? bytes : ByteVector();
 }
 
@@ -94,7 +94,7 @@ struct PlayerReadyRequest
 struct PlayerSlotRequest
 {
     UserId user = UserId::None;
-    std::uint32_t slot = SlotInfo::NoIndex;
+    uint32_t slot = SlotInfo::NoIndex;
     SlotPreferences preferences;
 
     bool Write(ByteWriter& writer) const;
@@ -104,7 +104,7 @@ struct PlayerSlotRequest
 struct MatchInfoAck
 {
     StationId station = StationId::Unassigned;
-    std::uint32_t changeNumber = 0;
+    uint32_t changeNumber = 0;
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
@@ -112,7 +112,7 @@ struct MatchInfoAck
 
 struct SwapReplyToHost
 {
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     SwapReply reply = SwapReply::Decline;
     SlotPreferences preferences;
 
@@ -122,7 +122,7 @@ struct SwapReplyToHost
 
 struct SwapReplyToPlayer
 {
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     SwapReply reply = SwapReply::Decline;
     SwapRequest request;
     SlotPreferences preferences;
@@ -133,7 +133,7 @@ struct SwapReplyToPlayer
 
 struct StationValue
 {
-    std::uint16_t value = 0;
+    uint16_t value = 0;
 
     bool Write(ByteWriter& writer) const { return writer.WriteU16(value); }
     bool Read(ByteReader& reader) { return reader.ReadU16(value); }

@@ -18,7 +18,7 @@ StatsInternal& StatsInternal::Get()
     return GetImplementation<StatsInternal>(NetworkManager::Get()->GetStatsInterface());
 }
 
-bool StatsInternal::BeginReport(std::uint64_t matchId)
+bool StatsInternal::BeginReport(uint64_t matchId)
 {
     if (mCurrent.contents)
     {
@@ -31,7 +31,7 @@ bool StatsInternal::BeginReport(std::uint64_t matchId)
 
 // The schema
 
-bool StatsInternal::SetReportSchema(std::string_view name, std::uint32_t version)
+bool StatsInternal::SetReportSchema(std::string_view name, uint32_t version)
 {
     if (!IsIn(PendingReport::State::Unnamed))
     {
@@ -43,38 +43,38 @@ bool StatsInternal::SetReportSchema(std::string_view name, std::uint32_t version
     return true;
 }
 
-const StatsReport::Table* StatsInternal::FindTable(std::int32_t id) const
+const StatsReport::Table* StatsInternal::FindTable(int32_t id) const
 {
     const std::vector<StatsReport::Table>& tables = mCurrent.contents->tables;
-    return id >= 0 && id < std::ssize(tables) ? &tables[std::size_t(id)] : nullptr;
+    return id >= 0 && id < std::ssize(tables) ? &tables[size_t(id)] : nullptr;
 }
 
-std::int32_t StatsInternal::AddTable(std::int32_t parent, std::string_view name)
+int32_t StatsInternal::AddTable(int32_t parent, std::string_view name)
 {
     if (!IsIn(PendingReport::State::DefiningSchema) || (parent != TopLevel && !FindTable(parent)))
     {
         return -1;
     }
     std::vector<StatsReport::Table>& tables = mCurrent.contents->tables;
-    const auto id = std::uint32_t(tables.size());
+    const auto id = uint32_t(tables.size());
     tables.push_back({id, std::string(name), parent, {}});
-    return std::int32_t(id);
+    return int32_t(id);
 }
 
-std::int32_t StatsInternal::AddColumn(std::int32_t table, std::string_view name, ColumnType type)
+int32_t StatsInternal::AddColumn(int32_t table, std::string_view name, ColumnType type)
 {
     if (!IsIn(PendingReport::State::DefiningSchema) || !FindTable(table))
     {
         return -1;
     }
     StatsReport& report = *mCurrent.contents;
-    const auto id = std::uint32_t(report.columns.size());
-    report.columns.push_back({id, std::uint32_t(table), std::string(name), type});
-    report.tables[std::size_t(table)].columns.push_back(id);
-    return std::int32_t(id);
+    const auto id = uint32_t(report.columns.size());
+    report.columns.push_back({id, uint32_t(table), std::string(name), type});
+    report.tables[size_t(table)].columns.push_back(id);
+    return int32_t(id);
 }
 
-bool StatsInternal::FinalizeSchema(std::uint32_t& crc)
+bool StatsInternal::FinalizeSchema(uint32_t& crc)
 {
     if (!IsIn(PendingReport::State::DefiningSchema))
     {
@@ -88,7 +88,7 @@ bool StatsInternal::FinalizeSchema(std::uint32_t& crc)
 
 // Rows
 
-bool StatsInternal::BeginRow(std::int32_t table)
+bool StatsInternal::BeginRow(int32_t table)
 {
     StatsReport::Row* parent = mCurrent.row;
     if (!IsIn(PendingReport::State::WritingRows) || !FindTable(table) ||
@@ -101,15 +101,15 @@ bool StatsInternal::BeginRow(std::int32_t table)
     return true;
 }
 
-template<class Field> bool StatsInternal::Set(std::int32_t column, typename Field::Value value)
+template<class Field> bool StatsInternal::Set(int32_t column, typename Field::Value value)
 {
     StatsReport::Row* row = mCurrent.row;
     if (!row || column < 0 || column >= std::ssize(mCurrent.contents->columns))
     {
         return false;
     }
-    const StatsReport::Column& declared = mCurrent.contents->columns[std::size_t(column)];
-    if (declared.type != Field::Type || std::int32_t(declared.table) != row->table ||
+    const StatsReport::Column& declared = mCurrent.contents->columns[size_t(column)];
+    if (declared.type != Field::Type || int32_t(declared.table) != row->table ||
         std::ranges::count(row->values, declared.id, &StatsReport::FieldValue::column) > 0)
     {
         return false;
@@ -118,32 +118,32 @@ template<class Field> bool StatsInternal::Set(std::int32_t column, typename Fiel
     return true;
 }
 
-bool StatsInternal::SetUnsignedInt64(std::int32_t column, std::uint64_t value)
+bool StatsInternal::SetUnsignedInt64(int32_t column, uint64_t value)
 {
     return Set<StatsReport::FieldValueUnsignedInt64>(column, value);
 }
 
-bool StatsInternal::SetInt64(std::int32_t column, std::int64_t value)
+bool StatsInternal::SetInt64(int32_t column, int64_t value)
 {
     return Set<StatsReport::FieldValueInt64>(column, value);
 }
 
-bool StatsInternal::SetString(std::int32_t column, std::string_view value)
+bool StatsInternal::SetString(int32_t column, std::string_view value)
 {
     return Set<StatsReport::FieldValueString>(column, std::string(value));
 }
 
-bool StatsInternal::SetFloat(std::int32_t column, float value)
+bool StatsInternal::SetFloat(int32_t column, float value)
 {
     return Set<StatsReport::FieldValueFloat>(column, value);
 }
 
-bool StatsInternal::SetUnsignedInt(std::int32_t column, std::uint32_t value)
+bool StatsInternal::SetUnsignedInt(int32_t column, uint32_t value)
 {
     return Set<StatsReport::FieldValueUnsignedInt>(column, value);
 }
 
-bool StatsInternal::SetInt(std::int32_t column, std::int32_t value)
+bool StatsInternal::SetInt(int32_t column, int32_t value)
 {
     return Set<StatsReport::FieldValueInt>(column, value);
 }
@@ -185,7 +185,7 @@ bool StatsInternal::Post(const PendingReport& report)
                                            contents.version, report.schemaCrc)) >= 0;
 }
 
-bool StatsInternal::PostStoredStats(std::uint64_t matchId)
+bool StatsInternal::PostStoredStats(uint64_t matchId)
 {
     const auto found = std::ranges::find(mStored, matchId, &PendingReport::matchId);
     if (found == mStored.end())
@@ -198,7 +198,7 @@ bool StatsInternal::PostStoredStats(std::uint64_t matchId)
     return isPosted;
 }
 
-void StatsInternal::DropStoredStats(std::uint64_t matchId)
+void StatsInternal::DropStoredStats(uint64_t matchId)
 {
     if (const auto found = std::ranges::find(mStored, matchId, &PendingReport::matchId);
         found != mStored.end())

@@ -19,21 +19,21 @@ public:
 
     explicit StatsInternal(StatsService& service) : mService(service) {}
 
-    std::uint32_t GetReportPolicy() override { return mPolicy; }
+    uint32_t GetReportPolicy() override { return mPolicy; }
 
-    bool BeginReport(std::uint64_t matchId) override;
-    bool SetReportSchema(std::string_view name, std::uint32_t version) override;
-    std::int32_t AddTable(std::int32_t parent, std::string_view name) override;
-    std::int32_t AddColumn(std::int32_t table, std::string_view name, ColumnType type) override;
-    bool FinalizeSchema(std::uint32_t& crc) override;
+    bool BeginReport(uint64_t matchId) override;
+    bool SetReportSchema(std::string_view name, uint32_t version) override;
+    int32_t AddTable(int32_t parent, std::string_view name) override;
+    int32_t AddColumn(int32_t table, std::string_view name, ColumnType type) override;
+    bool FinalizeSchema(uint32_t& crc) override;
 
-    bool BeginRow(std::int32_t table) override;
-    bool SetUnsignedInt64(std::int32_t column, std::uint64_t value) override;
-    bool SetInt64(std::int32_t column, std::int64_t value) override;
-    bool SetString(std::int32_t column, std::string_view value) override;
-    bool SetFloat(std::int32_t column, float value) override;
-    bool SetUnsignedInt(std::int32_t column, std::uint32_t value) override;
-    bool SetInt(std::int32_t column, std::int32_t value) override;
+    bool BeginRow(int32_t table) override;
+    bool SetUnsignedInt64(int32_t column, uint64_t value) override;
+    bool SetInt64(int32_t column, int64_t value) override;
+    bool SetString(int32_t column, std::string_view value) override;
+    bool SetFloat(int32_t column, float value) override;
+    bool SetUnsignedInt(int32_t column, uint32_t value) override;
+    bool SetInt(int32_t column, int32_t value) override;
     bool EndRow() override;
 
     bool EndReport(bool keep) override;
@@ -41,11 +41,11 @@ public:
     // For the service.
 
     /// It names one at each login.
-    void SetReportPolicy(std::uint32_t policy) { mPolicy = policy; }
+    void SetReportPolicy(uint32_t policy) { mPolicy = policy; }
     /// Sends the oldest report that is kept for the match. False without one, and without a service.
-    bool PostStoredStats(std::uint64_t matchId);
+    bool PostStoredStats(uint64_t matchId);
     /// Forgets that report.
-    void DropStoredStats(std::uint64_t matchId);
+    void DropStoredStats(uint64_t matchId);
 
 private:
     struct PendingReport
@@ -57,20 +57,20 @@ private:
             Unnamed
         };
 
-        std::uint64_t matchId = ~std::uint64_t(0);
+        uint64_t matchId = ~uint64_t(0);
         State state = State::Unnamed;
-        std::uint32_t schemaCrc = 0;
+        uint32_t schemaCrc = 0;
         std::unique_ptr<StatsReport> contents; // null: no report is open
         StatsReport::Row* row = nullptr;       // that takes the values
     };
 
     bool IsIn(PendingReport::State state) const { return mCurrent.contents && mCurrent.state == state; }
-    const StatsReport::Table* FindTable(std::int32_t id) const;
-    template<class Field> bool Set(std::int32_t column, typename Field::Value value);
+    const StatsReport::Table* FindTable(int32_t id) const;
+    template<class Field> bool Set(int32_t column, typename Field::Value value);
     bool Post(const PendingReport& report);
 
     StatsService& mService;
-    std::uint32_t mPolicy = 1; // every match
+    uint32_t mPolicy = 1; // every match
     PendingReport mCurrent;
     std::vector<PendingReport> mStored;
 };

@@ -23,7 +23,7 @@ AutomatchInternal& AutomatchInternal::Get()
     return GetImplementation<AutomatchInternal>(NetworkManager::Get()->GetAutomatchInterface());
 }
 
-static constexpr std::int64_t PollSeconds = 21;
+static constexpr int64_t PollSeconds = 21;
 
 AutomatchInternal::AutomatchInternal(const Neighbours& neighbours)
     : AsyncJob("AutomatchInternal"), mService(neighbours.service), mAccount(neighbours.account),
@@ -68,7 +68,7 @@ bool AutomatchInternal::IsBusy(bool report)
     return false;
 }
 
-std::uint64_t AutomatchInternal::GetLobbyMatchID()
+uint64_t AutomatchInternal::GetLobbyMatchID()
 {
     const MatchInfo* match = mLobby.GetDescription();
     return match ? match->matchId : AdvertisementInfo::NoMatch;
@@ -130,7 +130,7 @@ void AutomatchInternal::Reset()
     mTeamData.clear();
 }
 
-void AutomatchInternal::BeginSearch(std::uint8_t matchType)
+void AutomatchInternal::BeginSearch(uint8_t matchType)
 {
     AutomatchPartySettings& settings = mSearch.settings;
     settings.matchType = matchType;
@@ -138,7 +138,7 @@ void AutomatchInternal::BeginSearch(std::uint8_t matchType)
     settings.teamCount = 2;
     if (MatchType::IsAutomatch(matchType))
     {
-        settings.playersPerTeam = std::uint8_t(MatchType::GetPlayersOnSide(matchType));
+        settings.playersPerTeam = uint8_t(MatchType::GetPlayersOnSide(matchType));
     }
     mSearch.isPolling = true;
     mSearch.mustStop = false;
@@ -152,13 +152,13 @@ void AutomatchInternal::EndSearch()
     mOrder.reset();
 }
 
-bool AutomatchInternal::StartPolling(std::uint8_t matchType, const std::vector<AutomatchRaceSelection>& races,
+bool AutomatchInternal::StartPolling(uint8_t matchType, const std::vector<AutomatchRaceSelection>& races,
                                      const std::vector<std::u16string>& vetoedMaps, const std::string& key)
 {
     if (mSearch.isPolling || mSearch.id != NoId)
     {
         dbTimeStampedTracefAux("AutomatchInternal::StartPolling - Automatch id=%d already %s",
-                               std::int32_t(mSearch.id), mSearch.isPolling ? "polling" : "active");
+                               int32_t(mSearch.id), mSearch.isPolling ? "polling" : "active");
         return false;
     }
     if (IsCreatingTeam() || IsRequestRunning(AutomatchService::StartJobName))
@@ -287,7 +287,7 @@ void AutomatchInternal::StartPendingRequests()
 
 void AutomatchInternal::ContinueSearch()
 {
-    const std::int64_t now = GetSteadySeconds();
+    const int64_t now = GetSteadySeconds();
     if (mOrder)
     {
         FollowOrder();
@@ -308,7 +308,7 @@ void AutomatchInternal::ContinueSearch()
 
 // What the service answers
 
-void AutomatchInternal::OnStartAsync(std::uint64_t automatchId, bool succeeded, const AutomatchInfo* info)
+void AutomatchInternal::OnStartAsync(uint64_t automatchId, bool succeeded, const AutomatchInfo* info)
 {
     if (!succeeded)
     {
@@ -353,7 +353,7 @@ void AutomatchInternal::OnPollAsync(bool succeeded, const AutomatchInfo* info)
     }
 }
 
-void AutomatchInternal::ReportStatus(std::uint64_t matchId, bool succeeded)
+void AutomatchInternal::ReportStatus(uint64_t matchId, bool succeeded)
 {
     if (StartRequest(mService.CreateUpdateStatusAsync(mSearch.id, matchId, succeeded)) < 0)
     {
@@ -371,7 +371,7 @@ void AutomatchInternal::OnUpdateStatusAsync(bool succeeded)
     }
 }
 
-void AutomatchInternal::OnStopPollingAsync(std::uint64_t automatchId)
+void AutomatchInternal::OnStopPollingAsync(uint64_t automatchId)
 {
     // After a failure too: the service drops a search that isn't polled, and the local state would never be
     // cleared.
@@ -383,7 +383,7 @@ void AutomatchInternal::OnStopPollingAsync(std::uint64_t automatchId)
 
 // What the service tells the members
 
-void AutomatchInternal::OnPartyPollStart(std::uint64_t automatchId, std::uint8_t matchType)
+void AutomatchInternal::OnPartyPollStart(uint64_t automatchId, uint8_t matchType)
 {
     if (mSearch.isPolling)
     {
@@ -395,7 +395,7 @@ void AutomatchInternal::OnPartyPollStart(std::uint64_t automatchId, std::uint8_t
     BeginSearch(matchType);
 }
 
-void AutomatchInternal::OnPartyPollStop(std::uint64_t automatchId)
+void AutomatchInternal::OnPartyPollStop(uint64_t automatchId)
 {
     if (mSearch.isPolling && automatchId == mSearch.id)
     {
@@ -405,7 +405,7 @@ void AutomatchInternal::OnPartyPollStop(std::uint64_t automatchId)
     }
 }
 
-void AutomatchInternal::OnJoinFailureNotification(std::uint64_t matchId)
+void AutomatchInternal::OnJoinFailureNotification(uint64_t matchId)
 {
     // Neither a game that has started nor one that the player has entered by himself since.
     const MatchInfo* match = mLobby.GetDescription();

@@ -31,7 +31,7 @@ public:
     static AutomatchInternal& Get();
 
     /// No search, no team, no statistics.
-    static constexpr std::uint64_t NoId = ~std::uint64_t(0);
+    static constexpr uint64_t NoId = ~uint64_t(0);
 
     /// All made before it, and outliving it.
     struct Neighbours
@@ -47,9 +47,9 @@ public:
     /// What the service tells a player for whom it has formed a game.
     struct Order
     {
-        std::uint64_t matchId = 0; // 0, in an order to join: the host isn't ready yet
+        uint64_t matchId = 0; // 0, in an order to join: the host isn't ready yet
         UserId host = UserId::None;
-        std::uint8_t team = SlotPreferences::Any, side = SlotPreferences::Any, army = SlotPreferences::Any;
+        uint8_t team = SlotPreferences::Any, side = SlotPreferences::Any, army = SlotPreferences::Any;
     };
 
     explicit AutomatchInternal(const Neighbours& neighbours);
@@ -67,12 +67,12 @@ public:
     bool RemoveMember(UserId user) override;
     bool CreateParty() override;
     void LeaveParty() override;
-    std::uint64_t GetTeamID() override { return mTeam.id; }
-    std::uint64_t GetTeamStatsID() override { return mTeam.statistics; }
+    uint64_t GetTeamID() override { return mTeam.id; }
+    uint64_t GetTeamStatsID() override { return mTeam.statistics; }
     bool GetMembers(std::vector<AutomatchPartyMember>& members) override;
-    bool ValidateExtendAutomatchInvitation(std::uint64_t team) override;
+    bool ValidateExtendAutomatchInvitation(uint64_t team) override;
 
-    bool StartPolling(std::uint8_t matchType, const std::vector<AutomatchRaceSelection>& races,
+    bool StartPolling(uint8_t matchType, const std::vector<AutomatchRaceSelection>& races,
                       const std::vector<std::u16string>& vetoedMaps, const std::string& key) override;
     void StopPolling() override;
     void SetTeamData(const ByteVector& data) override { mTeamData = data; }
@@ -82,38 +82,38 @@ public:
 
     // For the service's jobs. After a failure the ids are NoId and there is no `info`.
 
-    void OnStartAsync(std::uint64_t automatchId, bool succeeded, const AutomatchInfo* info);
+    void OnStartAsync(uint64_t automatchId, bool succeeded, const AutomatchInfo* info);
     void OnPollAsync(bool succeeded, const AutomatchInfo* info);
     void OnUpdateStatusAsync(bool succeeded);
-    void OnStopPollingAsync(std::uint64_t automatchId);
-    void OnCreatePartyAsync(std::uint64_t team, bool succeeded);
+    void OnStopPollingAsync(uint64_t automatchId);
+    void OnCreatePartyAsync(uint64_t team, bool succeeded);
     void OnDestroyPartyAsync();
 
     // For the service's notifications.
 
     void OnHostAutomatch(const Order& order, const std::u16string& map);
     void OnJoinAutomatch(const Order& order, const std::string& hostUrl);
-    void OnPartyPollStart(std::uint64_t automatchId, std::uint8_t matchType);
-    void OnPartyPollStop(std::uint64_t automatchId);
-    void OnJoinFailureNotification(std::uint64_t matchId);
-    void OnAddPartyMemberNotification(std::uint64_t team, std::uint64_t statistics, const NamedUserID& user);
-    void OnRemovePartyMemberNotification(std::uint64_t statistics, UserId user, bool isKicked);
-    void OnDestroyPartyNotification(std::uint64_t team);
+    void OnPartyPollStart(uint64_t automatchId, uint8_t matchType);
+    void OnPartyPollStop(uint64_t automatchId);
+    void OnJoinFailureNotification(uint64_t matchId);
+    void OnAddPartyMemberNotification(uint64_t team, uint64_t statistics, const NamedUserID& user);
+    void OnRemovePartyMemberNotification(uint64_t statistics, UserId user, bool isKicked);
+    void OnDestroyPartyNotification(uint64_t team);
     /// False: the subject is none of the team's.
     bool HandlePartyWhisper(UserId sender, const std::u16string& subject, const std::u16string& text);
 
 private:
     struct Search
     {
-        std::uint64_t id = NoId; // also that of the match, on its host
+        uint64_t id = NoId; // also that of the match, on its host
         bool isPolling = false, mustStop = false;
-        std::optional<std::int64_t> lastPoll, lastAction; // seconds
+        std::optional<int64_t> lastPoll, lastAction; // seconds
         AutomatchPartySettings settings;
         AutomatchInfo info;
     };
     struct Team
     {
-        std::uint64_t id = NoId, statistics = NoId;
+        uint64_t id = NoId, statistics = NoId;
         std::vector<NamedUserID> members; // the leader first
         bool mustLeave = false;
     };
@@ -140,20 +140,20 @@ private:
     // AutomatchInternal.cpp: the search
     NamedUserID GetLocalUser();
     bool IsBusy(bool report = false);
-    std::uint64_t GetLobbyMatchID();
+    uint64_t GetLobbyMatchID();
     bool IsLobbyInUse(const char* operation);
     void Reset();
-    void BeginSearch(std::uint8_t matchType);
+    void BeginSearch(uint8_t matchType);
     void EndSearch();
     void StartPendingRequests();
     void ContinueSearch();
-    void ReportStatus(std::uint64_t matchId, bool succeeded);
+    void ReportStatus(uint64_t matchId, bool succeeded);
     void OnCompleteWithSuccess();
 
     // AutomatchInternalGame.cpp: from the service's order to the start
     /// What all such games have in common. Option: "automatchpassword".
     static MatchInfo DescribeGame();
-    std::uint32_t CountSeats() const { return mSearch.settings.teamCount * mSearch.settings.playersPerTeam; }
+    uint32_t CountSeats() const { return mSearch.settings.teamCount * mSearch.settings.playersPerTeam; }
     void FollowOrder();
     // False: not now.
     bool Host(const Order& order, const std::u16string& map);
@@ -171,7 +171,7 @@ private:
     bool IsMember(UserId user) const;
     void WithdrawInvitations();
     void LeaveTeamAtService();
-    void SetTeamStatistics(std::uint64_t statistics);
+    void SetTeamStatistics(uint64_t statistics);
     void WhisperToTeam(const std::u16string& subject, const std::u16string& text,
                        std::unique_ptr<Event> completion);
     void AnnounceWhisper(const TeamWhisper& whisper);

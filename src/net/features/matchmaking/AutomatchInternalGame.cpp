@@ -216,14 +216,14 @@ void AutomatchInternal::LayOutSlots()
 {
     const AutomatchPartySettings settings = mSearch.settings;
     mLobby.SetMaxPlayers(CountSeats());
-    for (std::uint32_t seat = 0; seat < CountSeats(); ++seat)
+    for (uint32_t seat = 0; seat < CountSeats(); ++seat)
     {
-        const auto team = std::uint8_t(seat / settings.playersPerTeam);
+        const auto team = uint8_t(seat / settings.playersPerTeam);
         mLobby.SetSlot(seat, SlotInfo::Type::Human, team, team, team, 0, nullptr);
     }
     if (settings.team < settings.teamCount)
     {
-        const std::uint32_t seat = settings.team * settings.playersPerTeam;
+        const uint32_t seat = settings.team * settings.playersPerTeam;
         dbTimeStampedTracefAux(
             "AutomatchInternal::OnHostComplete: Requesting host slot %u, teamID %u, raceID %u", seat,
             settings.team, settings.army);
@@ -262,9 +262,9 @@ void AutomatchInternal::OnStartComplete()
 
 /// The number of players who are ready. A host counts only those who have acknowledged the current
 /// description.
-static std::size_t CountConfirmed(MatchInfo& match, bool isHost)
+static size_t CountConfirmed(MatchInfo& match, bool isHost)
 {
-    return std::size_t(std::ranges::count_if(match.slots, [&](const SlotInfo& slot) {
+    return size_t(std::ranges::count_if(match.slots, [&](const SlotInfo& slot) {
         const StationInfo* station = match.FindStationOf(slot.user);
         return station && slot.isReady && (!isHost || station->acknowledgedChange == match.changeNumber);
     }));
@@ -281,11 +281,11 @@ void AutomatchInternal::SettleIn()
     }
     const AutomatchPartySettings& wanted = mSearch.settings;
     const bool isRight = seat->team == wanted.team && seat->side == wanted.side && seat->army == wanted.army;
-    const auto present = std::uint32_t(std::ranges::count_if(match->slots, &SlotInfo::IsOccupied));
+    const auto present = uint32_t(std::ranges::count_if(match->slots, &SlotInfo::IsOccupied));
     const bool isFull = present >= CountSeats();
 
     // The host's answer to the last request takes a moment.
-    const std::int64_t now = GetSteadySeconds();
+    const int64_t now = GetSteadySeconds();
     const bool mayAct = !mSearch.lastAction || now - *mSearch.lastAction > 1;
     if (mayAct && seat->isReady && !(isRight && isFull))
     {

@@ -19,7 +19,7 @@ namespace Net
 
 static constexpr char16_t TeamTextSubject[] = u"AS:PartyMsg", TeamDataSubject[] = u"AS:PartyD",
                           HostedSubject[] = u"AS:AHosted";
-static constexpr std::size_t MaxTeamData = 8192; // of its text, and of the bytes that come out of one
+static constexpr size_t MaxTeamData = 8192; // of its text, and of the bytes that come out of one
 
 bool AutomatchInternal::IsCreatingTeam()
 {
@@ -85,13 +85,13 @@ bool AutomatchInternal::CreateParty()
     if (mSearch.isPolling || mSearch.id != NoId)
     {
         dbTimeStampedTracefAux("AutomatchInternal::CreateParty - Automatch id=%d already %s",
-                               std::int32_t(mSearch.id), mSearch.isPolling ? "polling" : "exists");
+                               int32_t(mSearch.id), mSearch.isPolling ? "polling" : "exists");
         return false;
     }
     if (mTeam.id != NoId)
     {
         dbTimeStampedTracefAux("AutomatchInternal::CreateParty - Automatch team id=%d already exists",
-                               std::int32_t(mTeam.id));
+                               int32_t(mTeam.id));
         return false;
     }
     if (IsCreatingTeam())
@@ -107,7 +107,7 @@ bool AutomatchInternal::CreateParty()
     return true;
 }
 
-void AutomatchInternal::OnCreatePartyAsync(std::uint64_t team, bool succeeded)
+void AutomatchInternal::OnCreatePartyAsync(uint64_t team, bool succeeded)
 {
     if (succeeded)
     {
@@ -182,7 +182,7 @@ bool AutomatchInternal::RemoveMember(UserId user)
     return true;
 }
 
-bool AutomatchInternal::ValidateExtendAutomatchInvitation(std::uint64_t team)
+bool AutomatchInternal::ValidateExtendAutomatchInvitation(uint64_t team)
 {
     const char* obstacle = team == NoId       ? "partyID was invalid"
                            : !IsInTeam()      ? "not in a party"
@@ -207,14 +207,14 @@ void AutomatchInternal::OnInvitationEvent(const InvitationEvent& event)
 
 // What the service tells
 
-void AutomatchInternal::SetTeamStatistics(std::uint64_t statistics)
+void AutomatchInternal::SetTeamStatistics(uint64_t statistics)
 {
     mTeam.statistics = statistics;
     PartyStats fetchedForLater;
     mLeaderboards.GetPartyStats(statistics, fetchedForLater);
 }
 
-void AutomatchInternal::OnAddPartyMemberNotification(std::uint64_t team, std::uint64_t statistics,
+void AutomatchInternal::OnAddPartyMemberNotification(uint64_t team, uint64_t statistics,
                                                      const NamedUserID& user)
 {
     dbTimeStampedTracefAux("OnAddPartyMemberNotification: user %s added, partyID = %s",
@@ -238,7 +238,7 @@ void AutomatchInternal::OnAddPartyMemberNotification(std::uint64_t team, std::ui
     DispatchEvent(AutomatchPartyMemberAddedEvent(user, statistics));
 }
 
-void AutomatchInternal::OnRemovePartyMemberNotification(std::uint64_t statistics, UserId user, bool isKicked)
+void AutomatchInternal::OnRemovePartyMemberNotification(uint64_t statistics, UserId user, bool isKicked)
 {
     if (!IsInTeam())
     {
@@ -266,7 +266,7 @@ void AutomatchInternal::OnRemovePartyMemberNotification(std::uint64_t statistics
     }
 }
 
-void AutomatchInternal::OnDestroyPartyNotification(std::uint64_t team)
+void AutomatchInternal::OnDestroyPartyNotification(uint64_t team)
 {
     dbTimeStampedTracefAux("OnDestroyPartyNotification - partyID = %s, prevID = %s", FormatID(team),
                            FormatID(mTeam.id));

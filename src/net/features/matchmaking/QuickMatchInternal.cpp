@@ -15,7 +15,7 @@ namespace Net
 namespace
 {
 
-constexpr std::size_t ExpectedPlayers = 2;
+constexpr size_t ExpectedPlayers = 2;
 
 std::u16string GetQuickMatchPassword()
 {
@@ -79,7 +79,7 @@ QuickMatchInternal::~QuickMatchInternal()
     mMessages.DestroyChannel(Channel);
 }
 
-void QuickMatchInternal::StartPolling(std::uint32_t matchType, const std::string& key)
+void QuickMatchInternal::StartPolling(uint32_t matchType, const std::string& key)
 {
     mMatchType = matchType;
     mKey = key;
@@ -158,7 +158,7 @@ void QuickMatchInternal::LookForGame()
     }
     if (games.empty())
     {
-        mAdvertisements.HostQuickMatchGame(std::uint8_t(mMatchType), u"4p_SmokeTest", GetQuickMatchPassword(),
+        mAdvertisements.HostQuickMatchGame(uint8_t(mMatchType), u"4p_SmokeTest", GetQuickMatchPassword(),
                                            mKey);
         mState = State::Hosting;
     }
@@ -193,7 +193,7 @@ void QuickMatchInternal::StartWhenAllAreThere()
     mLobby.GetPlayers(players);
     if (mLobby.IsHost() && players.size() == ExpectedPlayers && AreAllStationsUpToDate())
     {
-        constexpr std::uint8_t QuickMatchMessage[12] = {}; // kind 0 as 32 bits, and a value of 0 as 64
+        constexpr uint8_t QuickMatchMessage[12] = {}; // kind 0 as 32 bits, and a value of 0 as 64
         mMessages.SendToAll(Channel, QuickMatchMessage);
         Start();
     }

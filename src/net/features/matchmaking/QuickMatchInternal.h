@@ -24,21 +24,21 @@ class QuickMatchInternal : public QuickMatchInterface,
                            private Matchmaker
 {
 public:
-    static constexpr std::uint32_t Channel = dbChannel("QCKM");
+    static constexpr uint32_t Channel = dbChannel("QCKM");
 
     /// All outlive it.
     QuickMatchInternal(AdvertisementInternal& advertisements, MatchInternal& lobby,
                        MessageInterface& messages);
     ~QuickMatchInternal() override;
 
-    void StartPolling(std::uint32_t matchType, const std::string& key) override;
+    void StartPolling(uint32_t matchType, const std::string& key) override;
     bool IsPolling() override { return mState != State::Stopped; }
     void StopPolling() override;
 
     bool Step() override;
 
 private:
-    enum class State : std::uint32_t
+    enum class State : uint32_t
     {
         Looking,
         Hosting,
@@ -67,9 +67,9 @@ private:
     MessageInterface& mMessages;
 
     State mState = State::Stopped;
-    std::vector<std::uint64_t> mTriedGames; // that could not be joined
+    std::vector<uint64_t> mTriedGames; // that could not be joined
     std::string mKey;
-    std::uint32_t mMatchType = 255;
+    uint32_t mMatchType = 255;
     bool mIsAbandoned = false; // stopped while a job hosts or joins, which goes on
 };
 

@@ -144,7 +144,7 @@ void PartyContext::BumpChangeNumber()
         return;
     }
     // Wraps: a host who takes over goes on from whatever number the old one has sent.
-    mParty->changeNumber = static_cast<std::int32_t>(static_cast<std::uint32_t>(mParty->changeNumber) + 1);
+    mParty->changeNumber = static_cast<int32_t>(static_cast<uint32_t>(mParty->changeNumber) + 1);
     mParty->hasChanged = true;
     for (PartyStation& station : mParty->stations)
     {
@@ -218,7 +218,7 @@ void PartyContext::AcknowledgePartyInfo()
     if (mParty)
     {
         const PartyMessage::PartyInfoAck ack{GetLocalStationID(),
-                                             static_cast<std::uint32_t>(mParty->changeNumber)};
+                                             static_cast<uint32_t>(mParty->changeNumber)};
         SendToStation(GetHostStationID(), Make(PartyMessage::PMT_PartyInfoAck, mKey, ack));
     }
 }

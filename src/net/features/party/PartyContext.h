@@ -51,10 +51,10 @@ public:
     void SendText(const std::u16string& text);
     void SendData(const ByteVector& data);
     void RequestSlot(const PartySlotRequestInfo& request);
-    void ReplySwapSlot(std::uint32_t request, SwapReply reply);
-    void KickStation(StationId station, std::uint32_t reason, const std::string& message);
-    void SetMaxPlayers(std::uint32_t count);
-    SlotInfo::Type SetSlotState(std::uint32_t slot, SlotInfo::Type state, std::uint8_t team,
+    void ReplySwapSlot(uint32_t request, SwapReply reply);
+    void KickStation(StationId station, uint32_t reason, const std::string& message);
+    void SetMaxPlayers(uint32_t count);
+    SlotInfo::Type SetSlotState(uint32_t slot, SlotInfo::Type state, uint8_t team,
                                 const ByteVector* customData);
 
     void Step();
@@ -135,7 +135,7 @@ private:
 
     // PartyContextSlots.cpp: who sits where
     void UpdateSlotInfo(const PartySlotRequestInfo* request = nullptr);
-    void Seat(const PartyPlayer& player, std::uint32_t slot);
+    void Seat(const PartyPlayer& player, uint32_t slot);
     void SeatHost();
     void KickSeatless();
     void On(StationId sender, PartySlotRequestInfo request);
@@ -161,7 +161,7 @@ private:
     std::optional<Party> mParty;
 
     std::vector<PartyJoinData> mPeers; // that the session has let in, in that order
-    std::uint32_t mLastSwapId = 0;
+    uint32_t mLastSwapId = 0;
     bool mIsDelivering = false;
 };
 

@@ -55,7 +55,7 @@ void PartyContext::RequestSlot(const PartySlotRequestInfo& request)
     SendToStation(GetHostStationID(), Make(PartyMessage::PMT_PartySlotRequestInfo, mKey, request));
 }
 
-void PartyContext::ReplySwapSlot(std::uint32_t request, SwapReply reply)
+void PartyContext::ReplySwapSlot(uint32_t request, SwapReply reply)
 {
     using namespace PartyMessage;
     SendToStation(GetHostStationID(),
@@ -222,7 +222,7 @@ void PartyContext::On(StationId sender, const PartyMessage::PartyInfoAck& ack)
                            ack.changeNumber);
     auto event = MakeEvent<PartyInfoAckEvent>();
     event.station = sender; // not the user that it claims to be
-    event.changeNumber = static_cast<std::int32_t>(ack.changeNumber);
+    event.changeNumber = static_cast<int32_t>(ack.changeNumber);
     station->acknowledgedChange = event.changeNumber;
     DispatchEvent(event);
 }

@@ -141,7 +141,7 @@ void PartyContext::OnNewPeer(const NewPeerAcceptedEventEx& event)
 
 // Going
 
-void PartyContext::KickStation(StationId id, std::uint32_t reason, const std::string& message)
+void PartyContext::KickStation(StationId id, uint32_t reason, const std::string& message)
 {
     if (!mSession.IsHost())
     {

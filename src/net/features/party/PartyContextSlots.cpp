@@ -8,7 +8,7 @@
 namespace Net
 {
 
-void PartyContext::Seat(const PartyPlayer& player, std::uint32_t slot)
+void PartyContext::Seat(const PartyPlayer& player, uint32_t slot)
 {
     SeatPlayer(mParty->description.slots, {player.user, player.name, slot, SlotPreferences::Any, {}},
                mParty->swaps);
@@ -95,7 +95,7 @@ void PartyContext::KickSeatless()
     }
 }
 
-void PartyContext::SetMaxPlayers(std::uint32_t count)
+void PartyContext::SetMaxPlayers(uint32_t count)
 {
     if (!HostsParty())
     {
@@ -108,7 +108,7 @@ void PartyContext::SetMaxPlayers(std::uint32_t count)
     BumpChangeNumber();
 }
 
-SlotInfo::Type PartyContext::SetSlotState(std::uint32_t index, SlotInfo::Type state, std::uint8_t team,
+SlotInfo::Type PartyContext::SetSlotState(uint32_t index, SlotInfo::Type state, uint8_t team,
                                           const ByteVector* customData)
 {
     if (!mParty || index >= mParty->description.slots.size())

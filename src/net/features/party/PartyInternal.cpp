@@ -91,7 +91,7 @@ void PartyInternal::GetPartyKeys(std::vector<PartyKey>& keys)
 
 // Requests
 
-bool PartyInternal::HostParty(PartyKey key, std::uint32_t maxPlayers)
+bool PartyInternal::HostParty(PartyKey key, uint32_t maxPlayers)
 {
     const auto party = FindContext(key);
     if (party && party->GetInfo())
@@ -102,7 +102,7 @@ bool PartyInternal::HostParty(PartyKey key, std::uint32_t maxPlayers)
     return party && StartRequest(std::make_unique<HostPartyAsync>(party, maxPlayers)) >= 0;
 }
 
-bool PartyInternal::JoinParty(PartyKey key, std::uint64_t sessionId, const std::string& hostUrl,
+bool PartyInternal::JoinParty(PartyKey key, uint64_t sessionId, const std::string& hostUrl,
                               const std::vector<UserId>& group)
 {
     const auto party = FindContext(key);
@@ -135,8 +135,7 @@ void PartyInternal::SendData(PartyKey key, const ByteVector& data)
     }
 }
 
-void PartyInternal::KickStation(PartyKey key, StationId station, std::uint32_t reason,
-                                const std::string& message)
+void PartyInternal::KickStation(PartyKey key, StationId station, uint32_t reason, const std::string& message)
 {
     if (const auto party = FindContext(key))
     {
@@ -144,7 +143,7 @@ void PartyInternal::KickStation(PartyKey key, StationId station, std::uint32_t r
     }
 }
 
-void PartyInternal::SetMaxPlayers(PartyKey key, std::uint32_t count)
+void PartyInternal::SetMaxPlayers(PartyKey key, uint32_t count)
 {
     if (const auto party = FindContext(key))
     {
@@ -152,14 +151,14 @@ void PartyInternal::SetMaxPlayers(PartyKey key, std::uint32_t count)
     }
 }
 
-SlotInfo::Type PartyInternal::SetSlotState(PartyKey key, std::uint32_t slot, SlotInfo::Type state,
-                                           std::uint8_t team, const ByteVector* customData)
+SlotInfo::Type PartyInternal::SetSlotState(PartyKey key, uint32_t slot, SlotInfo::Type state, uint8_t team,
+                                           const ByteVector* customData)
 {
     const auto party = FindContext(key);
     return party ? party->SetSlotState(slot, state, team, customData) : SlotInfo::Type::Closed;
 }
 
-void PartyInternal::RequestSlot(PartyKey key, UserId user, std::uint32_t slot, std::uint8_t team,
+void PartyInternal::RequestSlot(PartyKey key, UserId user, uint32_t slot, uint8_t team,
                                 const ByteVector& customData)
 {
     if (const auto party = FindContext(key))
@@ -168,7 +167,7 @@ void PartyInternal::RequestSlot(PartyKey key, UserId user, std::uint32_t slot, s
     }
 }
 
-void PartyInternal::ReplySwapSlot(PartyKey key, std::uint32_t request, SwapReply reply)
+void PartyInternal::ReplySwapSlot(PartyKey key, uint32_t request, SwapReply reply)
 {
     if (const auto party = FindContext(key))
     {

@@ -20,8 +20,8 @@ public:
     void UnregisterParty(PartyKey key) override;
     void GetPartyKeys(std::vector<PartyKey>& keys) override;
 
-    bool HostParty(PartyKey key, std::uint32_t maxPlayers) override;
-    bool JoinParty(PartyKey key, std::uint64_t sessionId, const std::string& hostUrl,
+    bool HostParty(PartyKey key, uint32_t maxPlayers) override;
+    bool JoinParty(PartyKey key, uint64_t sessionId, const std::string& hostUrl,
                    const std::vector<UserId>& group) override;
     void LeaveParty(PartyKey key) override;
 
@@ -35,14 +35,13 @@ public:
     bool GetStationOfPlayer(PartyKey key, UserId user, PartyStation& station) override;
     bool GetLocalStation(PartyKey key, PartyStation& station) override;
 
-    void KickStation(PartyKey key, StationId station, std::uint32_t reason,
-                     const std::string& message) override;
-    void SetMaxPlayers(PartyKey key, std::uint32_t count) override;
-    SlotInfo::Type SetSlotState(PartyKey key, std::uint32_t slot, SlotInfo::Type state, std::uint8_t team,
+    void KickStation(PartyKey key, StationId station, uint32_t reason, const std::string& message) override;
+    void SetMaxPlayers(PartyKey key, uint32_t count) override;
+    SlotInfo::Type SetSlotState(PartyKey key, uint32_t slot, SlotInfo::Type state, uint8_t team,
                                 const ByteVector* customData) override;
-    void RequestSlot(PartyKey key, UserId user, std::uint32_t slot, std::uint8_t team,
+    void RequestSlot(PartyKey key, UserId user, uint32_t slot, uint8_t team,
                      const ByteVector& customData) override;
-    void ReplySwapSlot(PartyKey key, std::uint32_t request, SwapReply reply) override;
+    void ReplySwapSlot(PartyKey key, uint32_t request, SwapReply reply) override;
 
     bool IsIdle(PartyKey key) override { return !IsBusy(key) && !IsConnected(key) && !IsLeaving(key); }
     bool IsBusy(PartyKey key) override;

@@ -36,7 +36,7 @@ class HostPartyAsync : public PartyAsyncJob
 public:
     static constexpr char Name[] = "HostPartyAsync";
 
-    HostPartyAsync(const std::shared_ptr<PartyContext>& party, std::uint32_t maxPlayers)
+    HostPartyAsync(const std::shared_ptr<PartyContext>& party, uint32_t maxPlayers)
         : PartyAsyncJob(Name, party), mMaxPlayers(maxPlayers)
     {}
 
@@ -52,7 +52,7 @@ private:
     Outcome AwaitSession(PartyContext& party);
     void Complete(PartyContext* party, HostEvent::Result result);
 
-    const std::uint32_t mMaxPlayers;
+    const uint32_t mMaxPlayers;
     ByteVector mJoinData;
     std::shared_ptr<HostPartyOutcome> mAccepted = std::make_shared<HostPartyOutcome>();
     int mServiceJob = -1;
@@ -65,7 +65,7 @@ class JoinPartyAsync : public PartyAsyncJob
 public:
     static constexpr char Name[] = "JoinPartyAsync";
 
-    JoinPartyAsync(const std::shared_ptr<PartyContext>& party, std::uint64_t sessionId, std::string hostUrl,
+    JoinPartyAsync(const std::shared_ptr<PartyContext>& party, uint64_t sessionId, std::string hostUrl,
                    std::vector<UserId> group)
         : PartyAsyncJob(Name, party), mSessionId(sessionId), mHostUrl(std::move(hostUrl)),
           mGroup(std::move(group))
@@ -82,10 +82,10 @@ private:
     Outcome Begin(PartyContext& party);
     Outcome AwaitHost(PartyContext& party);
 
-    const std::uint64_t mSessionId;
+    const uint64_t mSessionId;
     const std::string mHostUrl;
     const std::vector<UserId> mGroup;
-    std::optional<std::int64_t> mStart; // seconds; from then on the party is this job's
+    std::optional<int64_t> mStart; // seconds; from then on the party is this job's
     std::optional<int> mAnswer;
 };
 

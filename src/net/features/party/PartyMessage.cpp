@@ -19,7 +19,7 @@ bool IsToHostOnly(Kind kind)
 
 bool ReadHead(ByteReader& reader, Kind& kind, PartyKey& key)
 {
-    std::uint32_t number = 0;
+    uint32_t number = 0;
     const bool isGood = reader.ReadU32(number) && reader.ReadU64(key);
     kind = Kind(number & 0xFF);
     return isGood;

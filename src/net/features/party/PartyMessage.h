@@ -10,9 +10,9 @@
 namespace Net::PartyMessage
 {
 
-inline constexpr std::uint32_t Channel = dbChannel("PRTY");
+inline constexpr uint32_t Channel = dbChannel("PRTY");
 
-enum Kind : std::uint8_t
+enum Kind : uint8_t
 {
     PMT_PartyChatText = 0, // a NamedUserID, with the text in place of the name
     PMT_PartyChatData = 1,
@@ -54,7 +54,7 @@ struct ChatData
 
 struct SwapReplyToHost
 {
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     SwapReply reply = SwapReply::Decline;
 
     bool Write(ByteWriter& writer) const;

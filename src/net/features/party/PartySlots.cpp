@@ -10,8 +10,8 @@ namespace
 
 struct TeamCount
 {
-    std::uint8_t team;
-    std::size_t count;
+    uint8_t team;
+    size_t count;
 };
 
 /// The teams in the order of their first seats, each with the number of its seats that pass the test.
@@ -44,7 +44,7 @@ bool IsAvailableFor(const PartySlot& slot, UserId user)
     return slot.IsAssignable() && (slot.user == UserId::None || slot.user == user);
 }
 
-std::uint32_t ChooseSlot(const PartySlots& slots, UserId user)
+uint32_t ChooseSlot(const PartySlots& slots, UserId user)
 {
     TeamCount pick{SlotPreferences::Any, 0};
     for (const TeamCount& team : CountByTeam(slots, IsTakenSlot))
@@ -61,7 +61,7 @@ std::uint32_t ChooseSlot(const PartySlots& slots, UserId user)
         found =
             std::ranges::find_if(slots, [&](const PartySlot& slot) { return IsAvailableFor(slot, user); });
     }
-    return found == slots.end() ? SlotInfo::NoIndex : static_cast<std::uint32_t>(found - slots.begin());
+    return found == slots.end() ? SlotInfo::NoIndex : static_cast<uint32_t>(found - slots.begin());
 }
 
 void ClearSlot(PartySlot& slot)
@@ -89,13 +89,13 @@ void SeatPlayer(PartySlots& slots, const PartySlotRequestInfo& request, PartySwa
     swaps.RemoveSwapRequestsOfUser(request.user);
 }
 
-void ResizeSlots(PartySlots& slots, std::uint32_t count)
+void ResizeSlots(PartySlots& slots, uint32_t count)
 {
-    slots.resize(std::min<std::size_t>(count, MaxSeats));
+    slots.resize(std::min<size_t>(count, MaxSeats));
     NumberSeats(slots);
 }
 
-bool ReserveGroupSlots(PartySlots& slots, UserId leader, std::size_t count)
+bool ReserveGroupSlots(PartySlots& slots, UserId leader, size_t count)
 {
     const std::vector<TeamCount> teams = CountByTeam(slots, IsEmptySlot);
     const auto roomy =
@@ -122,7 +122,7 @@ bool SeatReservedPlayer(PartySlots& slots, PartySlotRequestInfo request, UserId 
     {
         return false;
     }
-    request.slot = static_cast<std::uint32_t>(reserved - slots.begin());
+    request.slot = static_cast<uint32_t>(reserved - slots.begin());
     reserved->reservedFor = UserId::None;
     SeatPlayer(slots, request, swaps);
     return true;

@@ -35,7 +35,7 @@ void TellFriends(UserId user, RelationshipCode news)
 // Connecting
 
 QuazalConnectAsync::QuazalConnectAsync(LoginService& service, bool isAutomatic, std::string host,
-                                       std::uint16_t port)
+                                       uint16_t port)
     : AsyncJob(LoginService::ConnectJobName), QuazalAsyncJob(LoginService::ConnectJobName), mService(service),
       mHost(std::move(host)), mPort(port)
 {
@@ -229,8 +229,8 @@ bool QuazalLoginAsync::Finish()
         const std::u16string& name = listed.ProfileName.GetText();
         dbTimeStampedTracefAux("Found profile: %ws", name);
         StatsEntry best;
-        best.matchType = std::uint8_t(listed.ProfileValue1);
-        best.army = std::uint8_t(listed.ProfileValue2);
+        best.matchType = uint8_t(listed.ProfileValue1);
+        best.army = uint8_t(listed.ProfileValue2);
         best.level = listed.ProfileValue3;
         const UserId id{listed.ProfileID};
         profiles.push_back({id, name, true, false, mRequest.controller, {id, name, StatsKind::Best, {best}}});

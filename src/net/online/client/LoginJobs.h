@@ -13,7 +13,7 @@ namespace Net
 class QuazalConnectAsync final : public AsyncJob, private QuazalAsyncJob
 {
 public:
-    QuazalConnectAsync(LoginService& service, bool isAutomatic, std::string host, std::uint16_t port);
+    QuazalConnectAsync(LoginService& service, bool isAutomatic, std::string host, uint16_t port);
 
     bool Step() override;
 
@@ -30,7 +30,7 @@ private:
 
     LoginService& mService;
     const std::string mHost;
-    const std::uint16_t mPort;
+    const uint16_t mPort;
     ConnectInfo mInfo;
     Quazal::String mPatchName = u"";
     Stage mStage = Stage::Start;
@@ -52,7 +52,7 @@ private:
         Profiles
     };
     /// What the service answers.
-    enum Validation : std::uint32_t
+    enum Validation : uint32_t
     {
         AccountValidated = 0,
         UsernameOrPasswordInvalid = 1,
@@ -66,7 +66,7 @@ private:
     bool Finish();
 
     const Quazal::String mPasswordHash;
-    std::uint32_t mValidation = Invalid;
+    uint32_t mValidation = Invalid;
     Quazal::ServerProvidedGameSettings mSettings;
     std::vector<Quazal::ProfileListElement> mProfiles;
     bool mHasProfiles = false;
@@ -106,7 +106,7 @@ private:
     bool Fail(const char* format);
 
     const std::string mPasswordHash;
-    const std::int64_t mStart = GetSteadySeconds();
+    const int64_t mStart = GetSteadySeconds();
     Stage mStage = &QuazalSelectProfileAsync::Start;
     UserId mUser = UserId::None;
     std::optional<RendezvousManager::Context> mCall;

@@ -55,7 +55,7 @@ bool StripSequenceNumber(std::u16string& body)
     {
         return true;
     }
-    const std::size_t space = body.find(u' ');
+    const size_t space = body.find(u' ');
     if (body[0] < u'0' || body[0] > u'9' || space == body.npos)
     {
         return false;

@@ -25,7 +25,7 @@ using Notification = Quazal::NotificationEvent;
 
 // A notification's type is 1000 times its kind, and its subtype.
 
-enum NotificationKind : std::uint32_t
+enum NotificationKind : uint32_t
 {
     Unused = 1,
     SessionLaunched = 2,
@@ -39,7 +39,7 @@ enum NotificationKind : std::uint32_t
 };
 
 /// The same among the notices of matches, of the automatcher and of join requests.
-enum InvitationSubtype : std::uint32_t
+enum InvitationSubtype : uint32_t
 {
     InvitationExtended = 3,
     InvitationCancelled = 4,
@@ -79,7 +79,7 @@ public:
     std::vector<NamedUserID> TakeUsers()
     {
         std::vector<NamedUserID> users;
-        std::uint64_t id = 0;
+        uint64_t id = 0;
         for (std::u16string name; Take(id) && Take(name);)
         {
             users.push_back({UserId(id), name});
@@ -92,7 +92,7 @@ private:
 };
 
 /// False: the subtype is none of an invitation's.
-bool OnInvitationNotice(InvitationInfo::Kind kind, std::uint32_t subtype, const Notification& event)
+bool OnInvitationNotice(InvitationInfo::Kind kind, uint32_t subtype, const Notification& event)
 {
     auto& invitations = InvitationInternal::Get();
     const UserId other{event.source};
@@ -124,7 +124,7 @@ void OnSessionLaunched(const Notification& event)
         Fault::ToNarrow(event.text.GetText()));
 }
 
-void OnParticipation(std::uint32_t subtype)
+void OnParticipation(uint32_t subtype)
 {
     constexpr const char* names[] = {"unknown",          "Participate",      "CancelParticipation",
                                      "Invite",           "AcceptInvitation", "DeclineInvitation",
@@ -135,15 +135,15 @@ void OnParticipation(std::uint32_t subtype)
 
 // Matches
 
-void OnStatsUpdate(const Notification& event, std::uint32_t localUser)
+void OnStatsUpdate(const Notification& event, uint32_t localUser)
 {
     dbTimeStampedTracefAux(
         "RendezvousNotifier - StatsUpdate MatchEvent - flushing player stats for pid = %d.", localUser);
     WinLossRecord record;
     record.user = UserId(localUser);
-    record.matchType = std::uint8_t(event.parameter1);
-    record.race = std::uint8_t(event.parameter2);
-    std::uint32_t winningTeam = 0, ownTeam = 0;
+    record.matchType = uint8_t(event.parameter1);
+    record.race = uint8_t(event.parameter2);
+    uint32_t winningTeam = 0, ownTeam = 0;
     Words words(event.text);
     if (words.Take(winningTeam) && words.Take(ownTeam) && words.Take(record.oldLevel) &&
         words.Take(record.newLevel))
@@ -178,7 +178,7 @@ void OnCancelParticipation(const Notification& event)
 
 void OnReportPing(const Notification& event)
 {
-    const auto ping = std::uint16_t(event.parameter1);
+    const auto ping = uint16_t(event.parameter1);
     FindCache<PingCache>()->StorePing(UserId(event.source), ping);
     if (ping == SlotInfo::Unreachable)
     {
@@ -203,7 +203,7 @@ void OnReportSimulationStats(const Notification& event)
     }
 }
 
-void OnMatchNotice(std::uint32_t subtype, const Notification& event, std::uint32_t localUser)
+void OnMatchNotice(uint32_t subtype, const Notification& event, uint32_t localUser)
 {
     enum Subtype
     {
@@ -233,11 +233,11 @@ void OnMatchNotice(std::uint32_t subtype, const Notification& event, std::uint32
 
 AutomatchInternal::Order ReadOrder(const Notification& event)
 {
-    const auto army = std::uint8_t(event.parameter2), side = std::uint8_t(GetSideOfArmy(army));
+    const auto army = uint8_t(event.parameter2), side = uint8_t(GetSideOfArmy(army));
     return {event.parameter1, UserId(event.source), side, side, army};
 }
 
-void OnAutoMatcherNotice(std::uint32_t subtype, const Notification& event)
+void OnAutoMatcherNotice(uint32_t subtype, const Notification& event)
 {
     enum Subtype
     {
@@ -272,7 +272,7 @@ void OnAutoMatcherNotice(std::uint32_t subtype, const Notification& event)
         return;
     case RNT_RemovePartyMember:
     {
-        std::uint64_t member = ~std::uint64_t(0);
+        uint64_t member = ~uint64_t(0);
         int reason = -1;
         words.Take(member) && words.Take(reason);
         return AutomatchInternal::Get().OnRemovePartyMemberNotification(event.parameter1, UserId(member),
@@ -282,7 +282,7 @@ void OnAutoMatcherNotice(std::uint32_t subtype, const Notification& event)
         return AutomatchInternal::Get().OnDestroyPartyNotification(event.parameter1);
     case RNT_PartyPollStart:
     {
-        std::uint8_t matchType = StatsEntry::Any;
+        uint8_t matchType = StatsEntry::Any;
         words.Take(matchType);
         return AutomatchInternal::Get().OnPartyPollStart(event.parameter2, matchType);
     }
@@ -299,9 +299,9 @@ void OnAutoMatcherNotice(std::uint32_t subtype, const Notification& event)
 
 // People
 
-void OnAccountNotice(std::uint32_t subtype, const Notification& event)
+void OnAccountNotice(uint32_t subtype, const Notification& event)
 {
-    constexpr std::uint32_t forceLogout = 0;
+    constexpr uint32_t forceLogout = 0;
     if (subtype != forceLogout)
     {
         return dbTimeStampedTracefAux("RendezvousNotifier = Received unknown AccountEvent.");
@@ -310,9 +310,9 @@ void OnAccountNotice(std::uint32_t subtype, const Notification& event)
     AccountInternal::Get().OnLinkSeize();
 }
 
-void OnChatNotice(std::uint32_t subtype, const Notification& event)
+void OnChatNotice(uint32_t subtype, const Notification& event)
 {
-    constexpr std::uint32_t userVanished = 1;
+    constexpr uint32_t userVanished = 1;
     if (subtype == userVanished)
     {
         ChatInternal::Get().OnUserLeft(event.parameter1, {UserId(event.parameter2), event.text.GetText()});
@@ -323,7 +323,7 @@ void OnChatNotice(std::uint32_t subtype, const Notification& event)
     }
 }
 
-void OnJoinRequestNotice(std::uint32_t subtype, const Notification& event)
+void OnJoinRequestNotice(uint32_t subtype, const Notification& event)
 {
     dbTimeStampedTracefAux(
         "RendezvousNotifier - Received JoinRequest Event %u (pid=%d, p1=%d, p2=%d, str=%ws).", subtype,
@@ -343,7 +343,7 @@ void RendezvousNotifier::ProcessNotificationEvent(const Quazal::NotificationEven
     {
         return;
     }
-    const std::uint32_t subtype = event.type % 1000;
+    const uint32_t subtype = event.type % 1000;
     switch (event.type / 1000)
     {
     case Unused:

@@ -16,7 +16,7 @@ namespace Net
 namespace
 {
 constexpr char ServerHost[] = "localhost"; // the option "service" leads the online layer elsewhere
-constexpr std::uint32_t ReconnectSeconds = 420;
+constexpr uint32_t ReconnectSeconds = 420;
 }
 
 std::unique_ptr<AsyncJob> QuazalLoginService::Connect(bool isAutomatic)
@@ -97,7 +97,7 @@ bool QuazalLoginService::Step()
 
 void QuazalLoginService::TryToReconnect()
 {
-    const std::int64_t passed = GetSteadySeconds() - mLastAttempt;
+    const int64_t passed = GetSteadySeconds() - mLastAttempt;
     if (!mAutoConnects || passed < ReconnectSeconds)
     {
         return;
@@ -122,7 +122,7 @@ void QuazalLoginService::OnConnectionLost()
     if (mAutoConnects)
     {
         // So that a service which comes back doesn't meet all its players in the same second.
-        const std::uint32_t stagger = Crt::RandStrong() % ReconnectSeconds;
+        const uint32_t stagger = Crt::RandStrong() % ReconnectSeconds;
         mLastAttempt += stagger;
         dbTimeStampedTracefAux(
             "QuazalLoginService: autoconnect is enabled, will reconnect in %u seconds (staggered by %u)",

@@ -31,7 +31,7 @@ private:
 
     bool mIsConnected = false; // a session was up, and its end has not been reported
     bool mAutoConnects = false;
-    std::int64_t mLastAttempt = 0; // or when the session was last seen up; see GetSteadySeconds
+    int64_t mLastAttempt = 0; // or when the session was last seen up; see GetSteadySeconds
 };
 
 }

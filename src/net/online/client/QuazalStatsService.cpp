@@ -14,8 +14,8 @@ namespace
 class QuazalPostStatsAsync : public AsyncJob, private QuazalAsyncJob
 {
 public:
-    QuazalPostStatsAsync(ByteVector schema, ByteVector rows, const std::string& name, std::uint32_t version,
-                         std::uint32_t schemaCrc)
+    QuazalPostStatsAsync(ByteVector schema, ByteVector rows, const std::string& name, uint32_t version,
+                         uint32_t schemaCrc)
         : AsyncJob("PostStatsAsync"), QuazalAsyncJob("QuazalPostStatsAsync"), mSchema(std::move(schema)),
           mRows(std::move(rows)), mKey(Fault::ToWide(name)), mVersion(version), mSchemaCrc(schemaCrc)
     {}
@@ -59,19 +59,19 @@ public:
     }
 
 private:
-    static constexpr std::uint32_t NoStatsId = ~0u;
+    static constexpr uint32_t NoStatsId = ~0u;
 
     const ByteVector mSchema, mRows;
     const Quazal::String mKey;
-    const std::uint32_t mVersion, mSchemaCrc;
-    std::uint32_t mStatsId = NoStatsId;
+    const uint32_t mVersion, mSchemaCrc;
+    uint32_t mStatsId = NoStatsId;
     int mStep = 0;
 };
 
 }
 
 StatsService::Job QuazalStatsService::PostStats(ByteVector schema, ByteVector rows, const std::string& name,
-                                                std::uint32_t version, std::uint32_t schemaCrc)
+                                                uint32_t version, uint32_t schemaCrc)
 {
     return std::make_unique<QuazalPostStatsAsync>(std::move(schema), std::move(rows), name, version,
                                                   schemaCrc);

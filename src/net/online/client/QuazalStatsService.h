@@ -9,8 +9,8 @@ namespace Net
 class QuazalStatsService final : public StatsService
 {
 public:
-    Job PostStats(ByteVector schema, ByteVector rows, const std::string& name, std::uint32_t version,
-                  std::uint32_t schemaCrc) override;
+    Job PostStats(ByteVector schema, ByteVector rows, const std::string& name, uint32_t version,
+                  uint32_t schemaCrc) override;
 };
 
 }

@@ -14,7 +14,7 @@ namespace
 {
 
 /// Every call has its own limit; this one is for a service that answers and yet never gives what is needed.
-constexpr std::int64_t SelectionLimitSeconds = 120;
+constexpr int64_t SelectionLimitSeconds = 120;
 
 }
 

@@ -34,7 +34,7 @@ bool QuazalHostAsync::Create()
     mStage = &QuazalHostAsync::FetchURL;
     if (mGame.isAutomatch)
     {
-        mGathering = std::uint32_t(mGame.matchId);
+        mGathering = uint32_t(mGame.matchId);
         dbTimeStampedTracefAux("%s: automatch online entry was precreated as gid=%d\n", GetName(),
                                mGathering);
         return FetchURL();
@@ -166,14 +166,14 @@ void QuazalUpdateAdvertisementAsync::Finish(bool)
 // The start
 
 QuazalUpdateStateAsync::QuazalUpdateStateAsync(const AdvertisementInfo& game)
-    : OneCallJob("OnlineUpdateStateAsync"), mGathering(std::uint32_t(game.matchId)),
+    : OneCallJob("OnlineUpdateStateAsync"), mGathering(uint32_t(game.matchId)),
       mHasStarted(game.state == AdvertisementInfo::State::Started)
 {}
 
 void QuazalUpdateStateAsync::StartCall()
 {
     using Client = Quazal::MatchMakingClient;
-    const std::uint32_t state = mHasStarted ? Client::Started : Client::NotStarted;
+    const uint32_t state = mHasStarted ? Client::Started : Client::NotStarted;
     dbTimeStampedTracefAux("%s: initiating state change, id = %d, state=%d\n", GetName(), mGathering, state);
     Session().GetMatchMakingClient()->SetGatheringState(Begin(), mGathering, state);
 }
@@ -189,8 +189,7 @@ void QuazalUpdateStateAsync::Finish(bool succeeded)
 // Leaving
 
 QuazalLeaveAdvertisementAsync::QuazalLeaveAdvertisementAsync(const AdvertisementInfo& game)
-    : OneCallJob(AdvertisementService::LeaveJobName), mGathering(std::uint32_t(game.matchId)),
-      mState(game.state)
+    : OneCallJob(AdvertisementService::LeaveJobName), mGathering(uint32_t(game.matchId)), mState(game.state)
 {}
 
 OneCallJob::Readiness QuazalLeaveAdvertisementAsync::Prepare()

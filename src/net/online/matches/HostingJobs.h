@@ -29,7 +29,7 @@ private:
     MatchInfo mGame;
     const std::shared_ptr<HostOutcome> mOutcome;
     bool (QuazalHostAsync::*mStage)() = &QuazalHostAsync::Create;
-    std::uint32_t mGathering = 0;
+    uint32_t mGathering = 0;
     Quazal::StationURL mSessionURL;
 };
 
@@ -58,7 +58,7 @@ private:
     void StartCall() override;
     void Finish(bool succeeded) override;
 
-    const std::uint32_t mGathering;
+    const uint32_t mGathering;
     const bool mHasStarted;
 };
 
@@ -72,7 +72,7 @@ private:
     Readiness Prepare() override;
     void StartCall() override;
 
-    const std::uint32_t mGathering;
+    const uint32_t mGathering;
     const AdvertisementInfo::State mState;
 };
 

@@ -38,7 +38,7 @@ static AdvertisementInfo DescribeListedGame(const Quazal::MatchAdvertisement& ro
 
 QuazalGetAdvertisementsAsync::QuazalGetAdvertisementsAsync(QuazalAdvertisementService& service,
                                                            AdvertisementCache& cache, Cache::Batch batch,
-                                                           std::uint64_t firstId, bool isWatched)
+                                                           uint64_t firstId, bool isWatched)
     : QuazalCacheAsyncJob("GetAdvertisementsAsync", cache, std::move(batch)), mService(service),
       mFirstId(firstId), mIsWatched(isWatched)
 {}
@@ -56,7 +56,7 @@ bool QuazalGetAdvertisementsAsync::Step()
     }
     if (!std::exchange(mIsStarted, true))
     {
-        Quazal::CallQueryMatch(Begin(), Session().GetMatchProtocol(), std::uint32_t(mFirstId), &mIds, &mMaps,
+        Quazal::CallQueryMatch(Begin(), Session().GetMatchProtocol(), uint32_t(mFirstId), &mIds, &mMaps,
                                &mRows);
     }
     if (mCall.IsInProgress())
@@ -79,7 +79,7 @@ bool QuazalGetAdvertisementsAsync::Step()
 void QuazalGetAdvertisementsAsync::StoreGames(AdvertisementEntry& list)
 {
     dbTimeStampedTracefAux("QueryMatches: Got [%d] maps, [%d] ids, [%d] advertisements, startID [%u]\n",
-                           mMaps.size(), mIds.size(), mRows.size(), std::uint32_t(mFirstId));
+                           mMaps.size(), mIds.size(), mRows.size(), uint32_t(mFirstId));
     list.KeepListed({mIds.begin(), mIds.end()});
     for (const Quazal::MatchAdvertisement& row : mRows)
     {
@@ -106,7 +106,7 @@ void QuazalGetAdvertisementsAsync::Complete(AdvertisementEntry& list)
 {
     mCache.MarkValid(list);
     const auto unknown =
-        std::ranges::count_if(mIds, [&](std::uint32_t id) { return !list.FindAdvertisement(id); });
+        std::ranges::count_if(mIds, [&](uint32_t id) { return !list.FindAdvertisement(id); });
     if (unknown > 1 || mService.WatchedMatchCount() > 0)
     {
         dbTimeStampedTracefAux("QuazalGetAdvertisementsAsync: Queuing refresh to obtain unknown %d matches",
@@ -141,10 +141,10 @@ bool QuazalGetPingAsync::Step()
 
 bool QuazalGetPingAsync::QueryURLs()
 {
-    std::vector<std::uint32_t> users;
+    std::vector<uint32_t> users;
     for (const auto& [user, entry] : mBatch)
     {
-        users.push_back(std::uint32_t(user));
+        users.push_back(uint32_t(user));
     }
     Quazal::CallQueryPrincipalsURLs(Begin(), Session().GetMatchProtocol(), users, &mURLs);
     mStage = &QuazalGetPingAsync::Probe;
@@ -212,7 +212,7 @@ bool QuazalGetPingAsync::StorePings()
     }
     for (const auto& [user, entry] : std::exchange(mBatch, {}))
     {
-        dbTimeStampedTracefAux("%s: No ping result found for pid %u", GetName(), std::uint32_t(user));
+        dbTimeStampedTracefAux("%s: No ping result found for pid %u", GetName(), uint32_t(user));
         mCache.MarkFailed(*entry);
     }
     return false;

@@ -18,7 +18,7 @@ class QuazalGetAdvertisementsAsync final : public QuazalCacheAsyncJob
 public:
     /// `isWatched`: the fetch is for the watched game with the first id.
     QuazalGetAdvertisementsAsync(QuazalAdvertisementService& service, AdvertisementCache& cache,
-                                 Cache::Batch batch, std::uint64_t firstId, bool isWatched);
+                                 Cache::Batch batch, uint64_t firstId, bool isWatched);
 
     bool Step() override;
 
@@ -27,11 +27,11 @@ private:
     void Complete(AdvertisementEntry& list);
 
     QuazalAdvertisementService& mService;
-    const std::uint64_t mFirstId;
+    const uint64_t mFirstId;
     const bool mIsWatched;
     bool mIsStarted = false;
 
-    std::vector<std::uint32_t> mIds;
+    std::vector<uint32_t> mIds;
     std::vector<Quazal::String> mMaps;
     std::vector<Quazal::MatchAdvertisement> mRows;
 };

@@ -45,7 +45,7 @@ AdvertisementService::Job QuazalAdvertisementService::CreateJoinAsync(const Adve
 {
     return IsUnlisted(game)
                ? AdvertisementService::CreateJoinAsync(game, password, outcome)
-               : std::make_unique<QuazalJoinAsync>(*this, std::uint32_t(game.matchId), password, outcome);
+               : std::make_unique<QuazalJoinAsync>(*this, uint32_t(game.matchId), password, outcome);
 }
 
 AdvertisementService::Job
@@ -55,7 +55,7 @@ QuazalAdvertisementService::CreateLeaveAdvertisementAsync(const AdvertisementInf
                             : std::make_unique<QuazalLeaveAdvertisementAsync>(game);
 }
 
-void QuazalAdvertisementService::WatchMatch(std::uint64_t matchId)
+void QuazalAdvertisementService::WatchMatch(uint64_t matchId)
 {
     if (!IsMatchWatched(matchId))
     {
@@ -63,17 +63,17 @@ void QuazalAdvertisementService::WatchMatch(std::uint64_t matchId)
     }
 }
 
-bool QuazalAdvertisementService::IsMatchWatched(std::uint64_t matchId) const
+bool QuazalAdvertisementService::IsMatchWatched(uint64_t matchId) const
 {
     return std::ranges::count(mWatched, matchId) > 0;
 }
 
-void QuazalAdvertisementService::AddCancelledParticipant(std::uint32_t gatheringId, const NamedUserID& user)
+void QuazalAdvertisementService::AddCancelledParticipant(uint32_t gatheringId, const NamedUserID& user)
 {
     mCancelled.push_back({gatheringId, user});
 }
 
-const NamedUserID* QuazalAdvertisementService::FindCancelledParticipant(std::uint32_t gatheringId,
+const NamedUserID* QuazalAdvertisementService::FindCancelledParticipant(uint32_t gatheringId,
                                                                         UserId user) const
 {
     const auto found = std::ranges::find_if(mCancelled, [&](const CancelledParticipant& each) {

@@ -20,31 +20,31 @@ public:
                         std::shared_ptr<JoinOutcome> outcome) override;
     Job CreateLeaveAdvertisementAsync(const AdvertisementInfo& game) override;
 
-    void WatchMatch(std::uint64_t matchId) override;
-    bool IsMatchWatched(std::uint64_t matchId) const override;
-    void AddCancelledParticipant(std::uint32_t gatheringId, const NamedUserID& user) override;
+    void WatchMatch(uint64_t matchId) override;
+    bool IsMatchWatched(uint64_t matchId) const override;
+    void AddCancelledParticipant(uint32_t gatheringId, const NamedUserID& user) override;
 
     // For its jobs.
 
-    void UnwatchMatch(std::uint64_t matchId) { std::erase(mWatched, matchId); }
-    std::size_t WatchedMatchCount() const { return mWatched.size(); }
+    void UnwatchMatch(uint64_t matchId) { std::erase(mWatched, matchId); }
+    size_t WatchedMatchCount() const { return mWatched.size(); }
     /// The service describes some games at a time; the next query asks for those behind this one.
-    void SetListingCursor(std::uint32_t gatheringId) { mListingCursor = gatheringId; }
+    void SetListingCursor(uint32_t gatheringId) { mListingCursor = gatheringId; }
 
     /// Null when he hasn't left that game.
-    const NamedUserID* FindCancelledParticipant(std::uint32_t gatheringId, UserId user) const;
+    const NamedUserID* FindCancelledParticipant(uint32_t gatheringId, UserId user) const;
     void ClearCancelledParticipants() { mCancelled.clear(); }
 
 private:
     struct CancelledParticipant
     {
-        std::uint32_t gatheringId;
+        uint32_t gatheringId;
         NamedUserID user;
     };
 
     std::vector<CancelledParticipant> mCancelled;
-    std::vector<std::uint64_t> mWatched;
-    std::uint32_t mListingCursor = 0;
+    std::vector<uint64_t> mWatched;
+    uint32_t mListingCursor = 0;
 };
 
 }

@@ -25,12 +25,12 @@ struct SearchState
             dbTimeStampedTracefAux("%s: hostGID=%d, matchType=%d, race=%d, count=%d, est.wait=%d", call,
                                    hostGathering, pool.matchType, pool.race, pool.count, pool.EstimatedWait);
             info.entries.push_back(
-                {std::uint8_t(pool.matchType), std::uint8_t(pool.race), pool.count, pool.EstimatedWait});
+                {uint8_t(pool.matchType), uint8_t(pool.race), pool.count, pool.EstimatedWait});
         }
         return info;
     }
 
-    std::uint32_t hostGathering = 0, poolCount = 0, matchCount = 0;
+    uint32_t hostGathering = 0, poolCount = 0, matchCount = 0;
     std::vector<Quazal::AutoMatchStats> pools;
     bool isKnown = false;
 };
@@ -73,7 +73,7 @@ private:
             selection.SelectionValue1 = race.side;
             selection.SelectionValue2 = race.army;
         }
-        const auto type = std::uint16_t(mGame.matchType);
+        const auto type = uint16_t(mGame.matchType);
         Quazal::GatheringHolder ranking;
         Quazal::CallCreateAutoMatch(Begin(), Session().GetMatchProtocol(), selections, BuildWish(),
                                     MatchTypeName(type), BuildRankingHolder(ranking, type), &mId,
@@ -96,15 +96,14 @@ private:
     const MatchInfo mGame;
     const std::vector<AutomatchRaceSelection> mRaces;
     const std::vector<std::u16string> mVetoedMaps;
-    std::uint32_t mId = 0;
+    uint32_t mId = 0;
     SearchState mState;
 };
 
 class QuazalPollAutomatchAsync final : public OneCallJob
 {
 public:
-    explicit QuazalPollAutomatchAsync(std::uint32_t id) : OneCallJob(AutomatchService::PollJobName), mId(id)
-    {}
+    explicit QuazalPollAutomatchAsync(uint32_t id) : OneCallJob(AutomatchService::PollJobName), mId(id) {}
 
 private:
     void StartCall() override
@@ -124,14 +123,14 @@ private:
         AutomatchInternal::Get().OnPollAsync(true, &info);
     }
 
-    const std::uint32_t mId;
+    const uint32_t mId;
     SearchState mState;
 };
 
 class QuazalAutomatchUpdateStatusAsync final : public OneCallJob
 {
 public:
-    QuazalAutomatchUpdateStatusAsync(std::uint32_t id, std::uint32_t gathering, bool hasEntered)
+    QuazalAutomatchUpdateStatusAsync(uint32_t id, uint32_t gathering, bool hasEntered)
         : OneCallJob(AutomatchService::UpdateStatusJobName), mId(id), mGathering(gathering),
           mHasEntered(hasEntered)
     {}
@@ -154,7 +153,7 @@ private:
         AutomatchInternal::Get().OnUpdateStatusAsync(succeeded);
     }
 
-    const std::uint32_t mId, mGathering;
+    const uint32_t mId, mGathering;
     const bool mHasEntered;
     SearchState mState;
 };
@@ -162,12 +161,12 @@ private:
 class QuazalStopPollingAsync final : public OneCallJob
 {
 public:
-    explicit QuazalStopPollingAsync(std::uint64_t id) : OneCallJob(AutomatchService::StopJobName), mId(id) {}
+    explicit QuazalStopPollingAsync(uint64_t id) : OneCallJob(AutomatchService::StopJobName), mId(id) {}
 
 private:
     void StartCall() override
     {
-        Quazal::CallStopPolling(Begin(), Session().GetMatchProtocol(), std::uint32_t(mId));
+        Quazal::CallStopPolling(Begin(), Session().GetMatchProtocol(), uint32_t(mId));
         TraceStart();
     }
 
@@ -176,7 +175,7 @@ private:
         AutomatchInternal::Get().OnStopPollingAsync(succeeded ? mId : AutomatchInternal::NoId);
     }
 
-    const std::uint64_t mId;
+    const uint64_t mId;
 };
 
 class QuazalCreatePartyAsync final : public OneCallJob
@@ -200,13 +199,13 @@ private:
         AutomatchInternal::Get().OnCreatePartyAsync(succeeded ? mTeam : AutomatchInternal::NoId, succeeded);
     }
 
-    std::uint32_t mTeam = 0;
+    uint32_t mTeam = 0;
 };
 
 class QuazalDestroyPartyAsync final : public OneCallJob
 {
 public:
-    explicit QuazalDestroyPartyAsync(std::uint32_t team)
+    explicit QuazalDestroyPartyAsync(uint32_t team)
         : OneCallJob(AutomatchService::DestroyPartyJobName), mTeam(team)
     {}
 
@@ -219,14 +218,14 @@ private:
 
     void Finish(bool) override { AutomatchInternal::Get().OnDestroyPartyAsync(); }
 
-    const std::uint32_t mTeam;
+    const uint32_t mTeam;
 };
 
 /// A member who is gone already is no failure.
 class QuazalRemovePartyMemberAsync final : public CallJob<>
 {
 public:
-    QuazalRemovePartyMemberAsync(std::uint32_t team, UserId member, bool isKicked)
+    QuazalRemovePartyMemberAsync(uint32_t team, UserId member, bool isKicked)
         : CallJob(Needs::Profile, "QuazalRemovePartyMemberAsync"), mTeam(team), mMember(member),
           mIsKicked(isKicked)
     {}
@@ -245,7 +244,7 @@ private:
 
     void GiveUp() override {}
 
-    const std::uint32_t mTeam;
+    const uint32_t mTeam;
     const UserId mMember;
     const bool mIsKicked;
     bool mIsStarted = false;
@@ -265,7 +264,7 @@ private:
 
     void StoreResults() override
     {
-        constexpr std::uint32_t teams = 2;
+        constexpr uint32_t teams = 2;
         dbTimeStampedTracefAux("GetAutomatchMaps: Got [%d] maps\n", mMaps.size());
         auto& entry = TakeFirst<AutomatchMapEntry>();
         entry.maps.clear();
@@ -290,21 +289,21 @@ QuazalAutomatchService::CreateStartPollingAsync(const MatchInfo& game,
     return std::make_unique<QuazalStartPollingAsync>(game, races, vetoedMaps);
 }
 
-AutomatchService::Job QuazalAutomatchService::CreatePollAutomatchAsync(std::uint64_t automatchId)
+AutomatchService::Job QuazalAutomatchService::CreatePollAutomatchAsync(uint64_t automatchId)
 {
-    return std::make_unique<QuazalPollAutomatchAsync>(std::uint32_t(automatchId));
+    return std::make_unique<QuazalPollAutomatchAsync>(uint32_t(automatchId));
 }
 
-AutomatchService::Job QuazalAutomatchService::CreateStopPollingAsync(std::uint64_t automatchId)
+AutomatchService::Job QuazalAutomatchService::CreateStopPollingAsync(uint64_t automatchId)
 {
     return std::make_unique<QuazalStopPollingAsync>(automatchId);
 }
 
-AutomatchService::Job QuazalAutomatchService::CreateUpdateStatusAsync(std::uint64_t automatchId,
-                                                                      std::uint64_t matchId, bool succeeded)
+AutomatchService::Job QuazalAutomatchService::CreateUpdateStatusAsync(uint64_t automatchId, uint64_t matchId,
+                                                                      bool succeeded)
 {
-    return std::make_unique<QuazalAutomatchUpdateStatusAsync>(std::uint32_t(automatchId),
-                                                              std::uint32_t(matchId), succeeded);
+    return std::make_unique<QuazalAutomatchUpdateStatusAsync>(uint32_t(automatchId), uint32_t(matchId),
+                                                              succeeded);
 }
 
 AutomatchService::Job QuazalAutomatchService::CreatePartyAsync()
@@ -312,9 +311,9 @@ AutomatchService::Job QuazalAutomatchService::CreatePartyAsync()
     return std::make_unique<QuazalCreatePartyAsync>();
 }
 
-AutomatchService::Job QuazalAutomatchService::CreateDestroyPartyAsync(std::uint64_t team)
+AutomatchService::Job QuazalAutomatchService::CreateDestroyPartyAsync(uint64_t team)
 {
-    return std::make_unique<QuazalDestroyPartyAsync>(std::uint32_t(team));
+    return std::make_unique<QuazalDestroyPartyAsync>(uint32_t(team));
 }
 
 AutomatchService::Job QuazalAutomatchService::CreateGetAutomatchMapAsync(AutomatchMapCache& cache,
@@ -323,10 +322,10 @@ AutomatchService::Job QuazalAutomatchService::CreateGetAutomatchMapAsync(Automat
     return std::make_unique<QuazalGetAutomatchMapAsync>(cache, std::move(batch));
 }
 
-AutomatchService::Job QuazalAutomatchService::CreateRemovePartyMemberAsync(std::uint64_t team, UserId member,
+AutomatchService::Job QuazalAutomatchService::CreateRemovePartyMemberAsync(uint64_t team, UserId member,
                                                                            bool isKicked)
 {
-    return std::make_unique<QuazalRemovePartyMemberAsync>(std::uint32_t(team), member, isKicked);
+    return std::make_unique<QuazalRemovePartyMemberAsync>(uint32_t(team), member, isKicked);
 }
 
 }

@@ -12,13 +12,13 @@ class QuazalAutomatchService final : public AutomatchService
 public:
     Job CreateStartPollingAsync(const MatchInfo& game, const std::vector<AutomatchRaceSelection>& races,
                                 const std::vector<std::u16string>& vetoedMaps) override;
-    Job CreatePollAutomatchAsync(std::uint64_t automatchId) override;
-    Job CreateStopPollingAsync(std::uint64_t automatchId) override;
-    Job CreateUpdateStatusAsync(std::uint64_t automatchId, std::uint64_t matchId, bool succeeded) override;
+    Job CreatePollAutomatchAsync(uint64_t automatchId) override;
+    Job CreateStopPollingAsync(uint64_t automatchId) override;
+    Job CreateUpdateStatusAsync(uint64_t automatchId, uint64_t matchId, bool succeeded) override;
     Job CreatePartyAsync() override;
-    Job CreateDestroyPartyAsync(std::uint64_t team) override;
+    Job CreateDestroyPartyAsync(uint64_t team) override;
     Job CreateGetAutomatchMapAsync(AutomatchMapCache& cache, Cache::Batch batch) override;
-    Job CreateRemovePartyMemberAsync(std::uint64_t team, UserId member, bool isKicked) override;
+    Job CreateRemovePartyMemberAsync(uint64_t team, UserId member, bool isKicked) override;
 };
 
 }

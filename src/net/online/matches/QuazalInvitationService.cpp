@@ -22,7 +22,7 @@ protected:
     const InvitationInfo mInvitation;
 
 private:
-    virtual void Call(const Quazal::String& otherName, std::uint32_t gathering) = 0;
+    virtual void Call(const Quazal::String& otherName, uint32_t gathering) = 0;
 
     Readiness Prepare() final
     {
@@ -38,7 +38,7 @@ private:
     void StartCall() final
     {
         Call(FindCache<UserNameCache>()->Lookup(mOther).name,
-             mInvitation.context == InvitationInfo::NoContext ? 0 : std::uint32_t(mInvitation.context));
+             mInvitation.context == InvitationInfo::NoContext ? 0 : uint32_t(mInvitation.context));
         TraceStart();
     }
 
@@ -53,7 +53,7 @@ public:
     {}
 
 private:
-    void Call(const Quazal::String& name, std::uint32_t gathering) override
+    void Call(const Quazal::String& name, uint32_t gathering) override
     {
         if (mInvitation.kind == InvitationInfo::Party)
         {
@@ -84,7 +84,7 @@ public:
     {}
 
 private:
-    void Call(const Quazal::String& name, std::uint32_t gathering) override
+    void Call(const Quazal::String& name, uint32_t gathering) override
     {
         Quazal::CallCancelInvitation(Begin(), Session().GetMatchProtocol(), name, gathering, nullptr);
     }
@@ -98,12 +98,12 @@ private:
 class QuazalReplyToInvitationAsync final : public InvitationCallAsync
 {
 public:
-    QuazalReplyToInvitationAsync(const InvitationInfo& invitation, std::uint32_t reply)
+    QuazalReplyToInvitationAsync(const InvitationInfo& invitation, uint32_t reply)
         : InvitationCallAsync("ReplyToInvitationAsync", invitation, invitation.sender.id), mReply(reply)
     {}
 
 private:
-    void Call(const Quazal::String& name, std::uint32_t gathering) override
+    void Call(const Quazal::String& name, uint32_t gathering) override
     {
         Quazal::CallReplyToInvitation(Begin(), Session().GetMatchProtocol(), name, gathering, mReply, u"",
                                       nullptr);
@@ -114,7 +114,7 @@ private:
         InvitationInternal::Get().OnReplyToInvitationComplete(mInvitation, mReply, succeeded);
     }
 
-    const std::uint32_t mReply;
+    const uint32_t mReply;
 };
 
 }
@@ -130,7 +130,7 @@ InvitationService::Job QuazalInvitationService::CreateCancelInvitationAsync(cons
 }
 
 InvitationService::Job QuazalInvitationService::CreateReplyToInvitationAsync(const InvitationInfo& invitation,
-                                                                             std::uint32_t reply)
+                                                                             uint32_t reply)
 {
     return std::make_unique<QuazalReplyToInvitationAsync>(invitation, reply);
 }

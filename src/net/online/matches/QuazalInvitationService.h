@@ -11,7 +11,7 @@ class QuazalInvitationService final : public InvitationService
 public:
     Job CreateExtendInvitationAsync(const InvitationInfo& invitation) override;
     Job CreateCancelInvitationAsync(const InvitationInfo& invitation) override;
-    Job CreateReplyToInvitationAsync(const InvitationInfo& invitation, std::uint32_t reply) override;
+    Job CreateReplyToInvitationAsync(const InvitationInfo& invitation, uint32_t reply) override;
 };
 
 }

@@ -14,7 +14,7 @@
 namespace Net
 {
 
-QuazalJoinAsync::QuazalJoinAsync(QuazalAdvertisementService& service, std::uint32_t gathering,
+QuazalJoinAsync::QuazalJoinAsync(QuazalAdvertisementService& service, uint32_t gathering,
                                  std::u16string password, std::shared_ptr<JoinOutcome> outcome)
     : AsyncJob(AdvertisementService::JoinJobName), QuazalAsyncJob(GetName()), mService(service),
       mGathering(gathering), mPassword(std::move(password)), mOutcome(std::move(outcome))
@@ -123,7 +123,7 @@ bool QuazalJoinAsync::Probe()
 bool QuazalJoinAsync::Report()
 {
     std::vector<Quazal::URLProbe> measured = mStations.probes;
-    const std::size_t unknown = std::erase_if(measured, [this](const Quazal::URLProbe& station) {
+    const size_t unknown = std::erase_if(measured, [this](const Quazal::URLProbe& station) {
         return !HasAnswered(station) && HasLeft(station);
     });
     if (measured.empty())
@@ -153,7 +153,7 @@ bool QuazalJoinAsync::Judge()
         return true;
     }
     mOutcome->result = JoinOutcome::Result::Joined;
-    for (std::size_t i = 0; i < mStations.probes.size(); ++i)
+    for (size_t i = 0; i < mStations.probes.size(); ++i)
     {
         AddStation(i, mStations.probes[i]);
     }
@@ -166,7 +166,7 @@ bool QuazalJoinAsync::Judge()
     return true;
 }
 
-void QuazalJoinAsync::AddStation(std::size_t index, const Quazal::URLProbe& station)
+void QuazalJoinAsync::AddStation(size_t index, const Quazal::URLProbe& station)
 {
     const bool isHost = index == 0, hasLeft = HasLeft(station);
     const JoinPingResult ping{GetUser(station), FindCache<UserNameCache>()->Lookup(GetUser(station)).name,
@@ -206,7 +206,7 @@ void QuazalJoinAsync::AddStation(std::size_t index, const Quazal::URLProbe& stat
 /// The players learn who could not be reached.
 void QuazalJoinAsync::CancelParticipation()
 {
-    std::vector<std::uint32_t> silent;
+    std::vector<uint32_t> silent;
     for (const Quazal::URLProbe& station : mStations.probes)
     {
         if (!HasAnswered(station) && !HasLeft(station))

@@ -15,7 +15,7 @@ class QuazalAdvertisementService;
 class QuazalJoinAsync final : public AsyncJob, private QuazalAsyncJob
 {
 public:
-    QuazalJoinAsync(QuazalAdvertisementService& service, std::uint32_t gathering, std::u16string password,
+    QuazalJoinAsync(QuazalAdvertisementService& service, uint32_t gathering, std::u16string password,
                     std::shared_ptr<JoinOutcome> outcome);
 
     bool Step() override;
@@ -33,12 +33,12 @@ private:
 
     bool AreNamesKnown() const;
     bool HasLeft(const Quazal::URLProbe& station) const;
-    void AddStation(std::size_t index, const Quazal::URLProbe& station);
+    void AddStation(size_t index, const Quazal::URLProbe& station);
     void CancelParticipation();
     bool Fail(const char* failure, JoinOutcome::Result result);
 
     QuazalAdvertisementService& mService;
-    const std::uint32_t mGathering;
+    const uint32_t mGathering;
     const std::u16string mPassword;
     const std::shared_ptr<JoinOutcome> mOutcome;
     bool (QuazalJoinAsync::*mStage)() = &QuazalJoinAsync::Start;

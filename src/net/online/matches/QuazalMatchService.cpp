@@ -12,14 +12,14 @@ namespace
 class QuazalReportResults final : public OneCallJob
 {
 public:
-    QuazalReportResults(std::uint32_t gathering, UserId reporter, MatchResults results)
+    QuazalReportResults(uint32_t gathering, UserId reporter, MatchResults results)
         : OneCallJob("OnlineReportResults"), mGathering(gathering), mReporter(reporter),
           mResults(std::move(results))
     {}
 
 private:
-    static constexpr std::int32_t StillPlaying = 6;
-    static constexpr std::uint32_t ResultFlags = 1, DisconnectFlags = 3;
+    static constexpr int32_t StillPlaying = 6;
+    static constexpr uint32_t ResultFlags = 1, DisconnectFlags = 3;
 
     void StartCall() override
     {
@@ -40,7 +40,7 @@ private:
 
     void AddLine(const MatchResults::Player& player, std::vector<Quazal::GatheringStats>& lines) const
     {
-        const std::uint32_t user = ToPrincipalId(player.user);
+        const uint32_t user = ToPrincipalId(player.user);
         if (player.result == StillPlaying)
         {
             dbTimeStampedTracefAux("ReportGameStats - player=%d, gid = %d, still playing, team=%d, race=%d",
@@ -56,17 +56,17 @@ private:
                           float(player.team), float(player.race), float(player.simPlayerId)}});
     }
 
-    const std::uint32_t mGathering;
+    const uint32_t mGathering;
     const UserId mReporter;
     const MatchResults mResults;
 };
 
 }
 
-MatchService::Job QuazalMatchService::CreateReportResultsAsync(std::uint64_t matchId, UserId reporter,
+MatchService::Job QuazalMatchService::CreateReportResultsAsync(uint64_t matchId, UserId reporter,
                                                                const MatchResults& results)
 {
-    return std::make_unique<QuazalReportResults>(std::uint32_t(matchId), reporter, results);
+    return std::make_unique<QuazalReportResults>(uint32_t(matchId), reporter, results);
 }
 
 }

@@ -9,8 +9,7 @@ namespace Net
 class QuazalMatchService final : public MatchService
 {
 public:
-    Job CreateReportResultsAsync(std::uint64_t matchId, UserId reporter,
-                                 const MatchResults& results) override;
+    Job CreateReportResultsAsync(uint64_t matchId, UserId reporter, const MatchResults& results) override;
 };
 
 }

@@ -9,7 +9,7 @@ namespace Net
 
 bool NatPatience::MustWait(const RendezvousManager& session) const
 {
-    constexpr std::int64_t patienceSeconds = 20;
+    constexpr int64_t patienceSeconds = 20;
     return !session.GetNATTraversalClient() && GetSteadySeconds() - mStart < patienceSeconds;
 }
 
@@ -27,20 +27,20 @@ void FetchPublicURL(RendezvousManager& session, RendezvousManager::Context& call
     }
 }
 
-std::uint16_t GetPing(const Quazal::URLProbe& probe)
+uint16_t GetPing(const Quazal::URLProbe& probe)
 {
-    return HasAnswered(probe) ? std::uint16_t(std::min(probe.roundTrip, SlotInfo::Unreachable - 1))
+    return HasAnswered(probe) ? uint16_t(std::min(probe.roundTrip, SlotInfo::Unreachable - 1))
                               : SlotInfo::Unreachable;
 }
 
 void ReportPings(RendezvousManager& session, RendezvousManager::Context& call,
                  const std::vector<Quazal::URLProbe>& probes)
 {
-    std::vector<std::uint32_t> users, pings;
+    std::vector<uint32_t> users, pings;
     for (const Quazal::URLProbe& probe : probes)
     {
         users.push_back(probe.url.GetPrincipalId());
-        pings.push_back(std::uint32_t(probe.roundTrip));
+        pings.push_back(uint32_t(probe.roundTrip));
     }
     Quazal::CallReportPings(call.BeginNamed(), session.GetMatchProtocol(), users, pings);
 }

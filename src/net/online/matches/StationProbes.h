@@ -17,7 +17,7 @@ public:
     bool MustWaitToProbe(const RendezvousManager& session) const;
 
 private:
-    const std::int64_t mStart = GetSteadySeconds();
+    const int64_t mStart = GetSteadySeconds();
 };
 
 /// Begins the call that asks how the world sees this machine.
@@ -34,7 +34,7 @@ inline bool HasAnswered(const Quazal::URLProbe& probe)
 }
 
 /// Milliseconds, or SlotInfo::Unreachable.
-std::uint16_t GetPing(const Quazal::URLProbe& probe);
+uint16_t GetPing(const Quazal::URLProbe& probe);
 
 /// Begins the call by which the probed users learn the result too.
 void ReportPings(RendezvousManager& session, RendezvousManager::Context& call,

@@ -19,11 +19,11 @@ namespace
 {
 
 // A probe begins with these letters, the length of the sender's public URL in one byte, and that URL.
-constexpr std::uint8_t ProbeLetters[] = {'Q', 'N', 'A'};
-constexpr std::size_t ProbeHeaderSize = sizeof ProbeLetters + 1;
-constexpr std::size_t MaxReportedUrlSize = 255;
+constexpr uint8_t ProbeLetters[] = {'Q', 'N', 'A'};
+constexpr size_t ProbeHeaderSize = sizeof ProbeLetters + 1;
+constexpr size_t MaxReportedUrlSize = 255;
 
-constexpr std::size_t MaxWaitingProbes = 4096; // while the wire is busy; probes are repeated anyway
+constexpr size_t MaxWaitingProbes = 4096; // while the wire is busy; probes are repeated anyway
 
 /// Keeps the online layer's probes until the transport's housekeeping sends them. It belongs to the session
 /// and may outlive the transport.
@@ -34,7 +34,7 @@ public:
         : mFindSession(findSession), mTracesProbes(tracesProbes)
     {}
 
-    bool GetPacketHeader(const std::uint8_t** data, std::uint32_t* size) override
+    bool GetPacketHeader(const uint8_t** data, uint32_t* size) override
     {
         const ScopedLock lock;
         const NatSession* session = mFindSession();
@@ -53,15 +53,14 @@ public:
             url.clear();
         }
         std::ranges::copy(ProbeLetters, mHeader);
-        mHeader[sizeof ProbeLetters] = static_cast<std::uint8_t>(url.size());
+        mHeader[sizeof ProbeLetters] = static_cast<uint8_t>(url.size());
         std::ranges::copy(url, mHeader + ProbeHeaderSize);
         *data = mHeader;
-        *size = static_cast<std::uint32_t>(ProbeHeaderSize + url.size());
+        *size = static_cast<uint32_t>(ProbeHeaderSize + url.size());
         return true;
     }
 
-    void SendProbe(const Quazal::StationURL& destination, const std::uint8_t* bytes,
-                   std::uint32_t size) override
+    void SendProbe(const Quazal::StationURL& destination, const uint8_t* bytes, uint32_t size) override
     {
         const ScopedLock lock;
         const Address to = GetStationAddress(destination);
@@ -105,7 +104,7 @@ private:
     const NatSession::Finder mFindSession;
     const bool mTracesProbes;
     std::deque<Wire::Outgoing> mOutgoing; // oldest first
-    std::uint8_t mHeader[ProbeHeaderSize + MaxReportedUrlSize] = {};
+    uint8_t mHeader[ProbeHeaderSize + MaxReportedUrlSize] = {};
 };
 
 class QuazalLogDevice : public Quazal::LogDevice
@@ -153,7 +152,7 @@ NatTraversal::~NatTraversal()
     }
 }
 
-bool NatTraversal::HandleRawDatagram(const Address& from, std::span<const std::uint8_t> datagram)
+bool NatTraversal::HandleRawDatagram(const Address& from, std::span<const uint8_t> datagram)
 {
     const NatSession* session = mFindSession();
     if (!session || !session->GetTransportAdapter() || datagram.size() < ProbeHeaderSize ||
@@ -161,7 +160,7 @@ bool NatTraversal::HandleRawDatagram(const Address& from, std::span<const std::u
     {
         return false;
     }
-    const std::size_t urlSize = datagram[sizeof ProbeLetters];
+    const size_t urlSize = datagram[sizeof ProbeLetters];
     if (datagram.size() < ProbeHeaderSize + urlSize)
     {
         return false;

@@ -44,7 +44,7 @@ public:
 
     ~NatTraversal() override;
 
-    bool HandleRawDatagram(const Address& from, std::span<const std::uint8_t> datagram) override;
+    bool HandleRawDatagram(const Address& from, std::span<const uint8_t> datagram) override;
     void Housekeeping() override;
 
 private:

@@ -20,11 +20,11 @@ namespace
 {
 
 /// What an event tells for each of the service's codes.
-using ResultTable = std::array<std::uint32_t, 7>;
+using ResultTable = std::array<uint32_t, 7>;
 
-constexpr std::uint32_t NoCode = 0xFFFFFFFF; // stays when an answer is cut short
+constexpr uint32_t NoCode = 0xFFFFFFFF; // stays when an answer is cut short
 
-std::uint32_t Translate(std::uint32_t code, const ResultTable& table)
+uint32_t Translate(uint32_t code, const ResultTable& table)
 {
     return code < table.size() ? table[code] : 0;
 }
@@ -86,7 +86,7 @@ private:
     }
 
     AccountCreateInfo mInfo;
-    std::uint32_t mCode = NoCode;
+    uint32_t mCode = NoCode;
 };
 
 class QuazalGetTermsAndConditionsAsync : public AccountJob
@@ -129,7 +129,7 @@ private:
         std::vector<SecretQuestion> questions;
         if (succeeded)
         {
-            for (std::size_t i = 0; i < mIds.size() && mIds.size() == mTexts.size(); ++i)
+            for (size_t i = 0; i < mIds.size() && mIds.size() == mTexts.size(); ++i)
             {
                 questions.push_back({mIds[i], mTexts[i].GetText()});
             }
@@ -139,7 +139,7 @@ private:
     }
 
     std::vector<Quazal::String> mTexts;
-    std::vector<std::uint32_t> mIds;
+    std::vector<uint32_t> mIds;
 };
 
 class QuazalCreateProfileAsync : public AccountJob
@@ -177,7 +177,7 @@ private:
     }
 
     ProfileRequest mRequest;
-    std::uint32_t mCode = NoCode;
+    uint32_t mCode = NoCode;
 };
 
 class QuazalDeleteProfileAsync : public AccountJob
@@ -304,7 +304,7 @@ private:
 
     const int mController;
     Quazal::String mEmail, mAnswer;
-    std::uint32_t mQuestion = 0;
+    uint32_t mQuestion = 0;
 };
 
 class QuazalSetAccountDetailsAsync : public AccountJob
@@ -352,7 +352,7 @@ private:
 
     const std::u16string mAccount;
     Quazal::String mText;
-    std::uint32_t mId = 0;
+    uint32_t mId = 0;
 };
 
 class QuazalResetPasswordAsync : public AccountJob
@@ -373,14 +373,14 @@ private:
 
     void Finish(bool succeeded) override
     {
-        const std::uint32_t result = succeeded ? Translate(mCode, {1, 2, 3, 4, 5, 5, 5}) : 0;
+        const uint32_t result = succeeded ? Translate(mCode, {1, 2, 3, 4, 5, 5, 5}) : 0;
         DispatchEvent(ResetPasswordEvent(result == ResetPasswordEvent::Reset, result));
     }
 
     void GiveUp() override { DispatchEvent(ResetPasswordEvent(false, ResetPasswordEvent::ConnectionLost)); }
 
     const std::u16string mAccount, mAnswer, mPassword;
-    std::uint32_t mCode = NoCode;
+    uint32_t mCode = NoCode;
 };
 
 }

@@ -45,14 +45,14 @@ private:
         }
         auto& entry = TakeFirst<ChatChannelEntry>();
         entry.channels.clear();
-        for (std::size_t i = 0; i < mIds.size(); ++i)
+        for (size_t i = 0; i < mIds.size(); ++i)
         {
             entry.channels.push_back({.id = mIds[i], .name = mNames[i].GetText(), .memberCount = mCounts[i]});
         }
         mCache.MarkValid(entry);
     }
 
-    std::vector<std::uint32_t> mIds, mCounts;
+    std::vector<uint32_t> mIds, mCounts;
     std::vector<Quazal::String> mNames;
 };
 
@@ -81,7 +81,7 @@ private:
     bool mIsSent = false;
 };
 
-void SendChannelNotice(std::uint32_t channel, std::u16string subject, std::u16string text)
+void SendChannelNotice(uint32_t channel, std::u16string subject, std::u16string text)
 {
     StartRequest(std::make_unique<QuazalSendTextAsyncJob>(
         ChatLine{UserId::None, {}, std::move(text), channel, std::move(subject)}));
@@ -91,7 +91,7 @@ void SendChannelNotice(std::uint32_t channel, std::u16string subject, std::u16st
 class QuazalJoinChannelAsync : public CallJob<JoinChannelAsyncJob>
 {
 public:
-    QuazalJoinChannelAsync(std::uint32_t wanted, bool again)
+    QuazalJoinChannelAsync(uint32_t wanted, bool again)
         : CallJob(Needs::Profile, wanted, again), mTarget(wanted)
     {}
 
@@ -161,7 +161,7 @@ private:
         {
             return End(Result::NoChannel);
         }
-        const std::uint32_t next = mCandidates[Crt::RandStrong() % mCandidates.size()].id;
+        const uint32_t next = mCandidates[Crt::RandStrong() % mCandidates.size()].id;
         dbTimeStampedTracefAux(
             "QuazalJoinChannelAsync - could not join channel %d, trying to join channel %d instead.", mTarget,
             next);
@@ -201,14 +201,14 @@ private:
     {
         // The service counts the player as a member even when the list of members could not be had.
         const bool isMember = result == Result::Joined || mStage == Stage::ListingMembers;
-        const std::uint32_t joined = isMember ? mTarget : NoChatChannel;
+        const uint32_t joined = isMember ? mTarget : NoChatChannel;
         ChatInternal::Get().OnJoinComplete(JoinChannelEvent(channel, joined, isRejoin, result),
                                            std::move(members));
         return false;
     }
 
     Stage mStage = Stage::Starting;
-    std::uint32_t mTarget;
+    uint32_t mTarget;
     std::vector<ChatChannelInfo> mCandidates;
     std::vector<Quazal::ParticipantEntry> mParticipants;
 };
@@ -278,7 +278,7 @@ private:
 class QuazalLeaveChannelAsyncJob : public OneCallJob
 {
 public:
-    explicit QuazalLeaveChannelAsyncJob(std::uint32_t channel)
+    explicit QuazalLeaveChannelAsyncJob(uint32_t channel)
         : OneCallJob(ChatService::LeaveJobName), mChannel(channel)
     {}
 
@@ -298,7 +298,7 @@ private:
     /// Without a session one is in no channel.
     void GiveUp() override { Finish(true); }
 
-    const std::uint32_t mChannel;
+    const uint32_t mChannel;
 };
 
 }
@@ -308,7 +308,7 @@ ChatService::Job QuazalChatService::CreateChatChannelsAsync(ChatChannelCache& ca
     return std::make_unique<QuazalGetChatChannelsAsync>(cache, std::move(batch));
 }
 
-std::unique_ptr<JoinChannelAsyncJob> QuazalChatService::CreateJoinChannelAsync(std::uint32_t channel,
+std::unique_ptr<JoinChannelAsyncJob> QuazalChatService::CreateJoinChannelAsync(uint32_t channel,
                                                                                bool isRejoin)
 {
     return std::make_unique<QuazalJoinChannelAsync>(channel, isRejoin);
@@ -324,7 +324,7 @@ ChatService::Job QuazalChatService::CreateSendWhisperAsync(const ChatLine& line)
     return std::make_unique<QuazalSendWhisperAsyncJob>(line);
 }
 
-ChatService::Job QuazalChatService::CreateLeaveChannelAsync(std::uint32_t channel)
+ChatService::Job QuazalChatService::CreateLeaveChannelAsync(uint32_t channel)
 {
     return std::make_unique<QuazalLeaveChannelAsyncJob>(channel);
 }

@@ -11,11 +11,10 @@ class QuazalChatService : public ChatService
 {
 public:
     Job CreateChatChannelsAsync(ChatChannelCache& cache, Cache::Batch batch) override;
-    std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(std::uint32_t channel,
-                                                                bool isRejoin) override;
+    std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(uint32_t channel, bool isRejoin) override;
     Job CreateSendTextAsync(const ChatLine& line) override;
     Job CreateSendWhisperAsync(const ChatLine& line) override;
-    Job CreateLeaveChannelAsync(std::uint32_t channel) override;
+    Job CreateLeaveChannelAsync(uint32_t channel) override;
 };
 
 }

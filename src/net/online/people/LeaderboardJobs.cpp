@@ -19,11 +19,11 @@ namespace
 
 StatsEntry ToStatsEntry(const Quazal::HVN_MatchStats& received)
 {
-    return {.matchType = std::uint8_t(received.Value1),
-            .army = std::uint8_t(received.Value2),
+    return {.matchType = uint8_t(received.Value1),
+            .army = uint8_t(received.Value2),
             .wins = received.Value3,
             .losses = received.Value4,
-            .streak = std::int32_t(received.Value5),
+            .streak = int32_t(received.Value5),
             .drops = received.Value6,
             .rating = received.Value7,
             .position = received.Value8,
@@ -75,14 +75,14 @@ protected:
         for (const auto& [key, entry] : mBatch)
         {
             Quazal::HVN_StatsRequest& request = requests.emplace_back();
-            request.ID = std::uint32_t(key);
-            request.Detail = std::uint8_t(static_cast<Entry*>(entry)->requested);
+            request.ID = uint32_t(key);
+            request.Detail = uint8_t(static_cast<Entry*>(entry)->requested);
         }
         return requests;
     }
 
     /// Completes the whole batch: what the answer leaves out has failed.
-    Tally Merge(std::uint32_t Record::*id)
+    Tally Merge(uint32_t Record::*id)
     {
         Tally tally;
         for (const Record& record : mRecords)
@@ -159,7 +159,7 @@ public:
         : BatchJob("GetPartyStatsByUserIDAsync",
                    "Net::QuazalGetPartyStatsByUserIDAsync - CallGetStatsByUserID() failed", cache,
                    {*batch.begin()}),
-          mUser(std::uint32_t(batch.begin()->first))
+          mUser(uint32_t(batch.begin()->first))
     {}
 
 private:
@@ -179,7 +179,7 @@ private:
         dbTimeStampedTracefAux("GetPartyStatsByID found %u teams for user ID %u", parties.size(), mUser);
     }
 
-    const std::uint32_t mUser;
+    const uint32_t mUser;
     std::vector<Quazal::Stats> mRecords;
 };
 
@@ -189,7 +189,7 @@ private:
 class BoardPage
 {
 public:
-    explicit BoardPage(std::uint64_t request, std::u16string user = {})
+    explicit BoardPage(uint64_t request, std::u16string user = {})
     {
         mPage.request = request;
         mPage.user.name = std::move(user);
@@ -204,7 +204,7 @@ public:
                                    &mEntries);
     }
 
-    void CallForUsers(Quazal::ProtocolCallContext* context, const std::vector<std::uint32_t>& users,
+    void CallForUsers(Quazal::ProtocolCallContext* context, const std::vector<uint32_t>& users,
                       const auto& query)
     {
         Quazal::CallGetLeaderboardForUsers(context, GetProtocol(), users, query.race, query.matchType,
@@ -244,13 +244,13 @@ private:
 
     LeaderboardPage mPage;
     std::vector<Quazal::LeaderboardEntry> mEntries;
-    std::uint32_t mTotal = 0;
+    uint32_t mTotal = 0;
 };
 
 class QuazalGetLeaderboardAsync : public OneCallJob
 {
 public:
-    QuazalGetLeaderboardAsync(std::uint64_t request, const LeaderboardQuery& query)
+    QuazalGetLeaderboardAsync(uint64_t request, const LeaderboardQuery& query)
         : OneCallJob("GetLeaderboardAsync", Needs::Profile,
                      "Net::QuazalGetLeaderboardAsync - CallGetLeaderboard() failed"),
           mQuery(query), mPage(request)
@@ -267,7 +267,7 @@ private:
 class QuazalGetLeaderboardForUsersAsync : public OneCallJob
 {
 public:
-    QuazalGetLeaderboardForUsersAsync(std::uint64_t request, LeaderboardForUsersQuery query)
+    QuazalGetLeaderboardForUsersAsync(uint64_t request, LeaderboardForUsersQuery query)
         : OneCallJob("GetLeaderboardForUsersAsync", Needs::ConnectionNow,
                      "Net::QuazalGetLeaderboardForUsersAsync - CallGetLeaderboardForUsers() failed"),
           mQuery(std::move(query)), mPage(request)
@@ -277,9 +277,9 @@ private:
     Readiness Prepare() override
     {
         // Names with the same key share an entry of the cache, so they are looked up one after the other.
-        std::set<std::uint64_t> pending;
+        std::set<uint64_t> pending;
         std::erase_if(mQuery.names, [&](const std::u16string& name) {
-            const std::uint64_t key = GetNameKey(name);
+            const uint64_t key = GetNameKey(name);
             if (pending.contains(key))
             {
                 return false;
@@ -300,14 +300,14 @@ private:
     void Finish(bool succeeded) override { mPage.Report<GetLeaderboardForUsersEvent>(succeeded); }
 
     LeaderboardForUsersQuery mQuery; // with the names that have no id yet
-    std::vector<std::uint32_t> mUsers;
+    std::vector<uint32_t> mUsers;
     BoardPage mPage;
 };
 
 class QuazalGetLeaderboardNearUserAsync : public CallJob<>
 {
 public:
-    QuazalGetLeaderboardNearUserAsync(std::uint64_t request, LeaderboardNearUserQuery query)
+    QuazalGetLeaderboardNearUserAsync(uint64_t request, LeaderboardNearUserQuery query)
         : CallJob(Needs::Profile, "GetLeaderboardNearUserAsync"), mQuery(std::move(query)),
           mPage(request, mQuery.name)
     {}
@@ -358,7 +358,7 @@ private:
         {
             return End(false);
         }
-        const std::uint32_t first = own.front().position - std::min(own.front().position, mQuery.rowsAbove);
+        const uint32_t first = own.front().position - std::min(own.front().position, mQuery.rowsAbove);
         mPage.CallForRange(Begin(),
                            {mQuery.statistic, mQuery.race, mQuery.matchType, first, mQuery.rowCount});
         mStage = Stage::FetchingPage;
@@ -403,21 +403,21 @@ FeatureService::Job QuazalLeaderboardService::CreateGetPartyStatsByUserIDAsync(P
     return std::make_unique<QuazalGetPartyStatsByUserIDAsync>(cache, batch);
 }
 
-FeatureService::Job QuazalLeaderboardService::CreateLeaderboardAsync(std::uint64_t request,
+FeatureService::Job QuazalLeaderboardService::CreateLeaderboardAsync(uint64_t request,
                                                                      const LeaderboardQuery& query)
 {
     return std::make_unique<QuazalGetLeaderboardAsync>(request, query);
 }
 
 FeatureService::Job
-QuazalLeaderboardService::CreateLeaderboardNearUserAsync(std::uint64_t request,
+QuazalLeaderboardService::CreateLeaderboardNearUserAsync(uint64_t request,
                                                          const LeaderboardNearUserQuery& query)
 {
     return std::make_unique<QuazalGetLeaderboardNearUserAsync>(request, query);
 }
 
 FeatureService::Job
-QuazalLeaderboardService::CreateLeaderboardForUsersAsync(std::uint64_t request,
+QuazalLeaderboardService::CreateLeaderboardForUsersAsync(uint64_t request,
                                                          const LeaderboardForUsersQuery& query)
 {
     return std::make_unique<QuazalGetLeaderboardForUsersAsync>(request, query);

@@ -15,9 +15,9 @@ public:
     Job CreateGetUserStatsAsync(UserStatsCache& cache, Cache::Batch batch) override;
     Job CreateGetPartyStatsAsync(PartyStatsCache& cache, Cache::Batch batch) override;
     Job CreateGetPartyStatsByUserIDAsync(PartyByUserIDCache& cache, Cache::Batch batch) override;
-    Job CreateLeaderboardAsync(std::uint64_t request, const LeaderboardQuery& query) override;
-    Job CreateLeaderboardNearUserAsync(std::uint64_t request, const LeaderboardNearUserQuery& query) override;
-    Job CreateLeaderboardForUsersAsync(std::uint64_t request, const LeaderboardForUsersQuery& query) override;
+    Job CreateLeaderboardAsync(uint64_t request, const LeaderboardQuery& query) override;
+    Job CreateLeaderboardNearUserAsync(uint64_t request, const LeaderboardNearUserQuery& query) override;
+    Job CreateLeaderboardForUsersAsync(uint64_t request, const LeaderboardForUsersQuery& query) override;
 };
 
 }

@@ -51,7 +51,7 @@ public:
 private:
     void StartCall() override
     {
-        constexpr std::uint32_t First = 0, All = 0xFFFFFFFF;
+        constexpr uint32_t First = 0, All = 0xFFFFFFFF;
         Quazal::CallGetNewsItems(Begin(), Session().GetNewsProtocol(), GetLocale(), First, All, &mItems);
     }
 

@@ -34,7 +34,7 @@ RelationshipCode FindRelationshipCode(std::u16string_view subject)
 
 void SendRelationshipNotification(RelationshipCode code, UserId user, const std::u16string& text)
 {
-    const auto index = std::size_t(code);
+    const auto index = size_t(code);
     const std::u16string subject(index < RelationshipSubjects.size() ? RelationshipSubjects[index] : u"");
     StartRequest(ServiceLayer::Get().chat->CreateSendWhisperAsync({user, {}, text, NoChatChannel, subject}));
 }
@@ -51,7 +51,7 @@ void RefreshRelationships(UserId owner)
 
 std::vector<Relationship>& GetList(RelationshipLists& lists, Relationship::Type type)
 {
-    return lists[std::size_t(type)];
+    return lists[size_t(type)];
 }
 
 /// One call for each of the four lists, then one for the presence of each friend.
@@ -78,7 +78,7 @@ private:
         }
         if (mType != Type::Ignored)
         {
-            mType = Type(std::uint32_t(mType) + 1);
+            mType = Type(uint32_t(mType) + 1);
             CallForList();
             return true;
         }
@@ -109,9 +109,9 @@ private:
                                          &mAskerNames, &mAskerIds);
             return;
         }
-        const std::uint8_t kind = mType == Type::RequestSent ? FriendsClient::RequestsSent
-                                  : mType == Type::Friend    ? FriendsClient::Friends
-                                                             : FriendsClient::Ignored;
+        const uint8_t kind = mType == Type::RequestSent ? FriendsClient::RequestsSent
+                             : mType == Type::Friend    ? FriendsClient::Friends
+                                                        : FriendsClient::Ignored;
         Session().GetFriendsClient()->ListRelationships(Begin(), kind, &mUsers);
     }
 
@@ -123,7 +123,7 @@ private:
         {
             return false;
         }
-        for (std::size_t i = 0;
+        for (size_t i = 0;
              mType == Type::RequestReceived && i < std::min(mAskerIds.size(), mAskerNames.size()); ++i)
         {
             mUsers.push_back({mAskerIds[i], mAskerNames[i]});
@@ -151,10 +151,10 @@ private:
     RelationshipLists mLists;
 
     Type mType = Type::None; // of the last list that was asked for
-    std::size_t mAsked = 0;  // friends whose presence was asked for
+    size_t mAsked = 0;       // friends whose presence was asked for
 
     std::vector<OnlineKit::Friend> mUsers;
-    std::vector<std::uint32_t> mAskerIds;
+    std::vector<uint32_t> mAskerIds;
     std::vector<Quazal::String> mAskerNames;
     Quazal::String mStatus;
 };
@@ -264,7 +264,7 @@ private:
     void StartCall() override
     {
         Quazal::FriendsClient& client = *Session().GetFriendsClient();
-        const std::uint32_t other = ToPrincipalId(mOther.id);
+        const uint32_t other = ToPrincipalId(mOther.id);
         mAccepts ? client.AcceptFriendship(Begin(), other) : client.DeclineFriendship(Begin(), other);
     }
 
@@ -366,7 +366,7 @@ private:
 class QuazalSetPresenceAsync : public OneCallJob
 {
 public:
-    QuazalSetPresenceAsync(UserId owner, std::int32_t presence)
+    QuazalSetPresenceAsync(UserId owner, int32_t presence)
         : OneCallJob("SetPresenceAsync"), mOwner(owner), mPresence(presence)
     {}
 
@@ -387,7 +387,7 @@ private:
     }
 
     const UserId mOwner;
-    const std::int32_t mPresence;
+    const int32_t mPresence;
 };
 
 // What others tell
@@ -406,7 +406,7 @@ template<class Received> void OnRelationshipChanged(UserId sender, UserId receiv
 
 /// True when the friend's presence has changed. Any user can whisper these codes, and a friend's logout is
 /// reported twice, by his program and by the service.
-bool OnPresenceChanged(UserId sender, UserId receiver, std::int32_t presence)
+bool OnPresenceChanged(UserId sender, UserId receiver, int32_t presence)
 {
     RelationshipEntry* entry = GetRelationshipCache().Find(receiver);
     if (!entry)
@@ -426,12 +426,12 @@ bool OnPresenceChanged(UserId sender, UserId receiver, std::int32_t presence)
 
 }
 
-std::u16string WritePresence(std::int32_t presence)
+std::u16string WritePresence(int32_t presence)
 {
     return {char16_t(u'0' + presence)};
 }
 
-std::int32_t ReadPresence(std::u16string_view text)
+int32_t ReadPresence(std::u16string_view text)
 {
     if (text.empty() || text == u"Offline")
     {
@@ -467,7 +467,7 @@ FeatureService::Job QuazalRelationshipService::CreateClearRelationshipAsync(User
     return std::make_unique<QuazalClearRelationshipAsync>(owner, other);
 }
 
-FeatureService::Job QuazalRelationshipService::CreateSetPresenceAsync(UserId owner, std::int32_t presence)
+FeatureService::Job QuazalRelationshipService::CreateSetPresenceAsync(UserId owner, int32_t presence)
 {
     return std::make_unique<QuazalSetPresenceAsync>(owner, presence);
 }

@@ -8,8 +8,8 @@ namespace Net
 {
 
 /// A presence travels as one character, '0' and its value. "0" reads as online.
-std::u16string WritePresence(std::int32_t presence);
-std::int32_t ReadPresence(std::u16string_view text);
+std::u16string WritePresence(int32_t presence);
+int32_t ReadPresence(std::u16string_view text);
 
 /// The service keeps the lists. Players tell each other by whispers that they have changed.
 class QuazalRelationshipService : public RelationshipService
@@ -20,7 +20,7 @@ public:
     Job CreateAcceptFriendAsync(UserId owner, UserId other, bool accept) override;
     Job CreateIgnoreAsync(UserId owner, const NamedUserID& other) override;
     Job CreateClearRelationshipAsync(UserId owner, UserId other) override;
-    Job CreateSetPresenceAsync(UserId owner, std::int32_t presence) override;
+    Job CreateSetPresenceAsync(UserId owner, int32_t presence) override;
 
     void PostRelationshipNotification(UserId user, RelationshipCode code,
                                       const std::u16string& text) override;

@@ -9,12 +9,12 @@ namespace Net
 namespace
 {
 
-std::vector<std::uint32_t> GetPrincipalIds(const Cache::Batch& batch)
+std::vector<uint32_t> GetPrincipalIds(const Cache::Batch& batch)
 {
-    std::vector<std::uint32_t> ids;
+    std::vector<uint32_t> ids;
     for (const auto& [key, entry] : batch)
     {
-        ids.push_back(std::uint32_t(key));
+        ids.push_back(uint32_t(key));
     }
     return ids;
 }
@@ -41,7 +41,7 @@ private:
 
     void StoreResults() override
     {
-        for (std::size_t i = 0; i < mIds.size() && !mBatch.empty(); ++i)
+        for (size_t i = 0; i < mIds.size() && !mBatch.empty(); ++i)
         {
             auto& entry = TakeFirst<UserIDEntry>();
             if (entry.user.name != mNames[i].GetText())
@@ -54,7 +54,7 @@ private:
     }
 
     std::vector<Quazal::String> mNames;
-    std::vector<std::uint32_t> mIds;
+    std::vector<uint32_t> mIds;
 };
 
 class QuazalGetUserNameAsync : public BatchJob
@@ -74,7 +74,7 @@ private:
 
     void StoreResults() override
     {
-        for (std::size_t i = 0; i < mNames.size() && !mBatch.empty(); ++i)
+        for (size_t i = 0; i < mNames.size() && !mBatch.empty(); ++i)
         {
             auto& entry = TakeFirst<UserNameEntry>();
             entry.name = mNames[i].GetText();
@@ -101,17 +101,17 @@ private:
 
     void StoreResults() override
     {
-        constexpr std::int32_t NoSuchUser = -1;
-        for (std::size_t i = 0; i < mStatuses.size() && !mBatch.empty(); ++i)
+        constexpr int32_t NoSuchUser = -1;
+        for (size_t i = 0; i < mStatuses.size() && !mBatch.empty(); ++i)
         {
             auto& entry = TakeFirst<UserStatusEntry>();
-            const auto status = std::int32_t(mStatuses[i]);
+            const auto status = int32_t(mStatuses[i]);
             entry.status = status == NoSuchUser ? UserStatusEntry::Offline : status;
             Complete(entry, status != NoSuchUser);
         }
     }
 
-    std::vector<std::uint32_t> mStatuses;
+    std::vector<uint32_t> mStatuses;
 };
 
 }

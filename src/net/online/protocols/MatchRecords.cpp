@@ -9,14 +9,14 @@ namespace Net
 
 std::unique_ptr<Quazal::OstraMatchGame> BuildMatchGame(const MatchInfo& match, bool withSlotsText)
 {
-    constexpr std::uint32_t matchGameFlag = 0x10;
-    constexpr std::uint16_t none = 0xFFFF;
+    constexpr uint32_t matchGameFlag = 0x10;
+    constexpr uint16_t none = 0xFFFF;
 
     auto game = std::make_unique<Quazal::OstraMatchGame>();
-    game->ID = match.matchId == MatchInfo::NoMatch ? 0 : std::uint32_t(match.matchId);
+    game->ID = match.matchId == MatchInfo::NoMatch ? 0 : uint32_t(match.matchId);
     game->Description = match.name;
     game->MinParticipants = 1;
-    game->MaxParticipants = game->SlotCount = std::uint16_t(match.slots.size());
+    game->MaxParticipants = game->SlotCount = uint16_t(match.slots.size());
     game->Flags |= matchGameFlag;
 
     game->MapName = match.mapName;
@@ -25,7 +25,9 @@ std::unique_ptr<Quazal::OstraMatchGame> BuildMatchGame(const MatchInfo& match, b
     game->Password = match.password;
     game->SlotValue2 = 1;
     if (withSlotsText)
+    {
         game->SlotsText = Fault::ToWide(WriteSlotText(match.slots));
+    }
 
     const ModInfo& mod = match.modInfo;
     game->modName = Fault::ToWide(mod.modName);
@@ -36,12 +38,12 @@ std::unique_ptr<Quazal::OstraMatchGame> BuildMatchGame(const MatchInfo& match, b
     game->modDllCRC = mod.modDllCRC;
     game->isDevMode = mod.isDevMode != 0;
 
-    game->MatchTypeID = std::uint16_t(match.matchType);
+    game->MatchTypeID = uint16_t(match.matchType);
     game->AutomatchValue1 = game->AutomatchValue2 = none;
     return game;
 }
 
-Quazal::GatheringHolder& BuildRankingHolder(Quazal::GatheringHolder& holder, std::uint16_t matchTypeID)
+Quazal::GatheringHolder& BuildRankingHolder(Quazal::GatheringHolder& holder, uint16_t matchTypeID)
 {
     auto* ranking = new Quazal::Ranking;
     holder.Set(ranking);

@@ -11,6 +11,6 @@ struct MatchInfo;
 std::unique_ptr<Quazal::OstraMatchGame> BuildMatchGame(const MatchInfo& match, bool withSlotsText);
 
 /// The competition that a match of that type counts for.
-Quazal::GatheringHolder& BuildRankingHolder(Quazal::GatheringHolder& holder, std::uint16_t matchTypeID);
+Quazal::GatheringHolder& BuildRankingHolder(Quazal::GatheringHolder& holder, uint16_t matchTypeID);
 
 }

@@ -14,22 +14,26 @@ template<class... T>
 void ReadResults([[maybe_unused]] Message& results, [[maybe_unused]] Quazal::ProtocolCallContext& context,
                  std::tuple<T...>*)
 {
-    [[maybe_unused]] std::size_t position = 0;
+    [[maybe_unused]] size_t position = 0;
     (ReadResult<T>(results, context.GetResult(position++)), ...);
 }
 
 /// The service has methods up to `highestId`; those that aren't `Known` have no results that anyone waits
 /// for.
 template<class... Known>
-void ReadAnswer(Message& results, Quazal::ProtocolCallContext& context, std::uint32_t highestId)
+void ReadAnswer(Message& results, Quazal::ProtocolCallContext& context, uint32_t highestId)
 {
-    std::uint32_t id = 0;
+    uint32_t id = 0;
     Read(results, id);
     id = (id & 0xFFFF) - OnlineKit::AnswerBit;
     if (id == 0 || id > highestId)
+    {
         throw OnlineKit::CallError(OnlineKit::Result::NotImplemented);
+    }
     if (context.GetMethodId() != 0 && id != context.GetMethodId()) // the variables are of other types
+    {
         throw OnlineKit::CallError(OnlineKit::Result::NotImplemented);
+    }
     ((id == Known::Id ? ReadResults(results, context, static_cast<typename Known::Results*>(nullptr))
                       : void()),
      ...);

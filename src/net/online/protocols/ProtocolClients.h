@@ -13,7 +13,7 @@ namespace Methods = OnlineKit::Methods;
 
 struct OstraTermsAndConditionsProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Terms;
+    static constexpr uint8_t Id = Methods::ProtocolId::Terms;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraTermsAndConditionsProtocolClient, Methods::GetTermsAndConditions>
@@ -21,7 +21,7 @@ inline constexpr Stub<OstraTermsAndConditionsProtocolClient, Methods::GetTermsAn
 
 struct OstraSecretQuestionsProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::SecretQuestions;
+    static constexpr uint8_t Id = Methods::ProtocolId::SecretQuestions;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraSecretQuestionsProtocolClient, Methods::GetSecretQuestionList>
@@ -29,7 +29,7 @@ inline constexpr Stub<OstraSecretQuestionsProtocolClient, Methods::GetSecretQues
 
 struct OstraOnlineAccountProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Account;
+    static constexpr uint8_t Id = Methods::ProtocolId::Account;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraOnlineAccountProtocolClient, Methods::CreateAccount> CallCreateAccount;
@@ -43,7 +43,7 @@ inline constexpr Stub<OstraOnlineAccountProtocolClient, Methods::ResetPassword> 
 
 struct OstraProfileManagementProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Profiles;
+    static constexpr uint8_t Id = Methods::ProtocolId::Profiles;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraProfileManagementProtocolClient, Methods::GetProfiles> CallGetProfiles;
@@ -54,7 +54,7 @@ inline constexpr Stub<OstraProfileManagementProtocolClient, Methods::QueryStatus
 
 struct OstraMatchBundlingProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Matches;
+    static constexpr uint8_t Id = Methods::ProtocolId::Matches;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraMatchBundlingProtocolClient, Methods::QueryMatch> CallQueryMatch;
@@ -81,21 +81,21 @@ inline constexpr Stub<OstraMatchBundlingProtocolClient, Methods::ReportPings> Ca
 
 struct OstraMessagingProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Messaging;
+    static constexpr uint8_t Id = Methods::ProtocolId::Messaging;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraMessagingProtocolClient, Methods::GetChatChannels> CallGetChatChannels;
 
 struct OstraFriendsProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Friends;
+    static constexpr uint8_t Id = Methods::ProtocolId::Friends;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraFriendsProtocolClient, Methods::GetRelationships> CallGetRelationships;
 
 struct OstraVersionProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Version;
+    static constexpr uint8_t Id = Methods::ProtocolId::Version;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraVersionProtocolClient, Methods::GetCurrentVersion> CallGetCurrentVersion;
@@ -103,7 +103,7 @@ inline constexpr Stub<OstraVersionProtocolClient, Methods::GetNextPatch> CallGet
 
 struct HVN_StatsProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::Stats;
+    static constexpr uint8_t Id = Methods::ProtocolId::Stats;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<HVN_StatsProtocolClient, Methods::GetPlayerStats> CallGetPlayerStats;
@@ -114,7 +114,7 @@ inline constexpr Stub<HVN_StatsProtocolClient, Methods::GetLeaderboardForUsers> 
 
 struct OstraNewsProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::News;
+    static constexpr uint8_t Id = Methods::ProtocolId::News;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraNewsProtocolClient, Methods::GetNewsItems> CallGetNewsItems;
@@ -123,7 +123,7 @@ inline constexpr Stub<OstraNewsProtocolClient, Methods::GetTips> CallGetTips;
 
 struct OstraStatsProtocolClient : ClientProtocol
 {
-    static constexpr std::uint8_t Id = Methods::ProtocolId::SimulationStats;
+    static constexpr uint8_t Id = Methods::ProtocolId::SimulationStats;
     void ReadCallResults(OnlineKit::Message& results, ProtocolCallContext* context) override;
 };
 inline constexpr Stub<OstraStatsProtocolClient, Methods::GetSimulationStatsID> CallGetSimulationStatsID;

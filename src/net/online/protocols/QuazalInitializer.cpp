@@ -14,12 +14,12 @@ int initializers = 0;
 std::unique_ptr<Quazal::CustomTimeProvider> installedClock;
 
 std::mutex hookMutex;
-std::uint32_t liveBlocks = 0, allocations = 0, totalBytes = 0;
+uint32_t liveBlocks = 0, allocations = 0, totalBytes = 0;
 
-void* QuazalAllocHook(std::size_t size)
+void* QuazalAllocHook(size_t size)
 {
     const std::lock_guard lock(hookMutex);
-    totalBytes += std::uint32_t(size);
+    totalBytes += uint32_t(size);
     ++liveBlocks;
     ++allocations;
     return Net::Alloc(size);
@@ -29,7 +29,9 @@ void QuazalFreeHook(void* block)
 {
     const std::lock_guard lock(hookMutex);
     if (!block)
+    {
         return;
+    }
     --liveBlocks;
     Net::Free(block);
 }
@@ -38,7 +40,9 @@ void QuazalFreeHook(void* block)
 QuazalInitializer::QuazalInitializer()
 {
     if (++initializers > 1)
+    {
         return;
+    }
     dbTimeStampedTracefAux("QuazalInitializer - static initializing Quazal library");
     Crt::Srand(Plat::Time::GetTimeMilliseconds()); // or machines that started together draw alike
     Quazal::MemoryManager::SetHooks(QuazalAllocHook, QuazalFreeHook);
@@ -49,7 +53,9 @@ QuazalInitializer::QuazalInitializer()
 QuazalInitializer::~QuazalInitializer()
 {
     if (--initializers > 0)
+    {
         return;
+    }
     dbTimeStampedTracefAux("QuazalInitializer - static uninit of Quazal library");
     installedClock.reset();
     {
@@ -74,12 +80,14 @@ CustomTimeProvider::~CustomTimeProvider()
     SystemClock::RegisterTimeProvider(nullptr);
 }
 
-std::uint64_t CustomTimeProvider::GetTime()
+uint64_t CustomTimeProvider::GetTime()
 {
-    const std::uint32_t now = Plat::Time::GetTimeMilliseconds();
+    const uint32_t now = Plat::Time::GetTimeMilliseconds();
     if (now < std::exchange(mLast, now))
+    {
         ++mWraps;
-    return std::uint64_t(mWraps) << 32 | now;
+    }
+    return uint64_t(mWraps) << 32 | now;
 }
 
 }

@@ -23,10 +23,10 @@ public:
     CustomTimeProvider();
     ~CustomTimeProvider() override;
 
-    std::uint64_t GetTime() override;
+    uint64_t GetTime() override;
 
 private:
-    std::uint32_t mLast = 0, mWraps = 0; // guarded by the layer's lock
+    uint32_t mLast = 0, mWraps = 0; // guarded by the layer's lock
 };
 
 }

@@ -20,14 +20,18 @@ struct Stub<Client, Method, std::tuple<Parameters...>, std::tuple<Results...>>
     {
         OnlineKit::KitLock lock;
         if (!client || !client->BeginCall(context))
+        {
             return false;
+        }
         OnlineKit::Message request = OnlineKit::Message::Request();
-        WriteAll(request, std::uint8_t(client->GetProtocolId() | OnlineKit::RequestBit), context->GetCallId(),
+        WriteAll(request, uint8_t(client->GetProtocolId() | OnlineKit::RequestBit), context->GetCallId(),
                  Method::Id, parameters...);
         context->SetMethodId(Method::Id);
         (context->AddResult(results), ...);
         if (client->unlockBeforeSend)
+        {
             lock.Release();
+        }
         return client->Send(context, request);
     }
 };

@@ -66,7 +66,7 @@ private:
     virtual void GiveUp() = 0;
 
     const Needs mNeeds;
-    std::uint32_t mProfile = 0; // principal id; 0: any
+    uint32_t mProfile = 0; // principal id; 0: any
 };
 
 /// Makes a single call.
@@ -115,7 +115,7 @@ protected:
     {}
 
     /// Out of the batch, to be completed. Null when the key is not in it.
-    template<class Entry> Entry* Take(std::uint64_t key)
+    template<class Entry> Entry* Take(uint64_t key)
     {
         const auto node = mBatch.extract(key);
         return node ? static_cast<Entry*>(node.mapped()) : nullptr;

@@ -8,7 +8,7 @@ namespace Net
 namespace
 {
 /// Far more than arrives during the longest load of a match. A service that floods us loses the rest.
-constexpr std::size_t MaxQueued = 20'000;
+constexpr size_t MaxQueued = 20'000;
 }
 
 void RendezvousNotificationHandler::Deliver(const Quazal::NotificationEvent& event)

@@ -19,8 +19,8 @@ namespace Net
 namespace
 {
 
-constexpr std::uint32_t LoginTimeoutMs = 15'000;
-constexpr std::uint32_t ProbeTimeoutMs = 5000, ProbeOverdueMs = 6000;
+constexpr uint32_t LoginTimeoutMs = 15'000;
+constexpr uint32_t ProbeTimeoutMs = 5000, ProbeOverdueMs = 6000;
 
 const Quazal::OstraMatchGame MatchGamePrototype;
 
@@ -115,7 +115,7 @@ RendezvousManager* RendezvousManager::Instance()
 }
 
 RendezvousManager* RendezvousManager::Initialize(const std::u16string& accessKey, const std::string& host,
-                                                 std::uint16_t port)
+                                                 uint16_t port)
 {
     OnlineKit::SetAccessKey(accessKey);
     const ScopedLock lock;
@@ -143,8 +143,7 @@ void RendezvousManager::Shutdown()
     delete std::exchange(TheRendezvousManager(), nullptr);
 }
 
-RendezvousManager::RendezvousManager(std::string host, std::uint16_t port)
-    : mHost(std::move(host)), mPort(port)
+RendezvousManager::RendezvousManager(std::string host, uint16_t port) : mHost(std::move(host)), mPort(port)
 {
     mBackEnd.SetLoginTimeout(LoginTimeoutMs);
 }
@@ -202,7 +201,7 @@ bool RendezvousManager::IsRendezvousStillConnected() const
     return (m_state != STATE_GUEST && m_state != STATE_LOGGED_IN) || mBackEnd.GetStation();
 }
 
-std::uint32_t RendezvousManager::GetPrincipalId() const
+uint32_t RendezvousManager::GetPrincipalId() const
 {
     const OnlineKit::KitLock lock;
     const OnlineKit::Station* station = mBackEnd.GetStation();
@@ -493,7 +492,7 @@ void RendezvousManager::SetPublicURL(const std::u16string& url)
     mPublicURL = Fault::ToNarrow(url);
 }
 
-std::optional<Quazal::StationURL> RendezvousManager::PublishLocalURLs(Context& call, std::uint32_t gathering)
+std::optional<Quazal::StationURL> RendezvousManager::PublishLocalURLs(Context& call, uint32_t gathering)
 {
     Quazal::StationURL publicURL, privateURL = GetLocalStationURL();
     const Quazal::ConnectivityManager* connectivity = GetConnectivityManager();
@@ -523,7 +522,7 @@ bool RendezvousManager::IsURLProbeOverdue() const
     return !mProbeStart || GetElapsedMilliseconds() - *mProbeStart > ProbeOverdueMs;
 }
 
-void RendezvousManager::SendChannelText(const std::u16string& subject, Context& call, std::uint32_t channel,
+void RendezvousManager::SendChannelText(const std::u16string& subject, Context& call, uint32_t channel,
                                         const std::u16string& text)
 {
     auto* message = new Quazal::TextMessage;

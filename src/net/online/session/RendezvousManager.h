@@ -61,7 +61,7 @@ public:
     static RendezvousManager* Instance();
     /// Replaces the instance, and begins to log in as the guest.
     static RendezvousManager* Initialize(const std::u16string& accessKey, const std::string& host,
-                                         std::uint16_t port);
+                                         uint16_t port);
     static void Shutdown();
 
     ~RendezvousManager();
@@ -85,7 +85,7 @@ public:
     bool IsRendezvousStillConnected() const;
 
     /// 0 without a connection.
-    std::uint32_t GetPrincipalId() const;
+    uint32_t GetPrincipalId() const;
     const std::u16string& GetProfileName() const { return mProfileName; }
 
     // Never null. Without a login their calls fail.
@@ -120,7 +120,7 @@ public:
 
     /// After the public URL was fetched: begins the call that tells the service both ways to this machine,
     /// for a gathering or (0) for the session. Gives the public URL; without one there is no call.
-    std::optional<Quazal::StationURL> PublishLocalURLs(Context& call, std::uint32_t gathering);
+    std::optional<Quazal::StationURL> PublishLocalURLs(Context& call, uint32_t gathering);
 
     /// Begins the call. The list is its result variable.
     bool StartURLProbe(Context& call, Quazal::URLProbeList& stations);
@@ -128,7 +128,7 @@ public:
     bool IsURLProbeOverdue() const;
 
     /// Begins the call. Receivers strip the running number that is put before the text.
-    void SendChannelText(const std::u16string& subject, Context& call, std::uint32_t channel,
+    void SendChannelText(const std::u16string& subject, Context& call, uint32_t channel,
                          const std::u16string& text);
 
     /// Traces an error. A call without a context has failed.
@@ -143,7 +143,7 @@ private:
         Logout
     };
 
-    RendezvousManager(std::string host, std::uint16_t port);
+    RendezvousManager(std::string host, uint16_t port);
 
     void StartChange(Change kind, const std::u16string& name, const std::string& password);
     void OnCredentialsEvent(Change kind, bool isConcurrentLogin, const std::u16string& name, bool succeeded);
@@ -157,7 +157,7 @@ private:
 
     QuazalInitializer mInitializer;
     const std::string mHost;
-    const std::uint16_t mPort;
+    const uint16_t mPort;
     Quazal::RendezVous mBackEnd;
 
     Quazal::MatchMakingClient mMatchMaking;
@@ -188,17 +188,17 @@ private:
     Quazal::Credentials* mCredentials = nullptr; // the back-end's
     std::u16string mProfileName;                 // of the session that is, or is wanted
     std::string mProfilePassword;
-    std::uint32_t mPrincipalId = 0;
+    uint32_t mPrincipalId = 0;
     std::atomic<State> m_state = STATE_UNINITIALIZED;
     bool mHasLoggedInOnce = false;
-    std::uint32_t mMessageSequence = 0;
-    std::optional<std::uint32_t> mProbeStart; // see GetElapsedMilliseconds
+    uint32_t mMessageSequence = 0;
+    std::optional<uint32_t> mProbeStart; // see GetElapsedMilliseconds
 };
 
 /// The service's ids are the lower half of the features'.
-inline std::uint32_t ToPrincipalId(UserId user)
+inline uint32_t ToPrincipalId(UserId user)
 {
-    return std::uint32_t(user);
+    return uint32_t(user);
 }
 
 }

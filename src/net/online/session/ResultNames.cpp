@@ -12,16 +12,16 @@ namespace
 
 struct Facility
 {
-    using Names = std::map<std::uint32_t, const char*>;
+    using Names = std::map<uint32_t, const char*>;
 
     const char *shortName, *errorClass, *successClass;
     Names errors, successes;
 };
 
-const std::map<std::uint32_t, Facility>& GetFacilities()
+const std::map<uint32_t, Facility>& GetFacilities()
 {
     // clang-format off
-    static const std::map<std::uint32_t, Facility> facilities = {
+    static const std::map<uint32_t, Facility> facilities = {
         {1, {"Core", "CoreErrorCode", "CoreSuccessCode",
              {{1, "Unknown"}, {2, "NotImplemented"}, {3, "InvalidPointer"}, {4, "OperationAborted"},
               {5, "Exception"}, {6, "AccessDenied"}, {7, "InvalidHandle"}, {8, "InvalidIndex"},
@@ -57,7 +57,7 @@ const std::map<std::uint32_t, Facility>& GetFacilities()
 std::string RendezvousManager::GetResultName(OnlineKit::ResultCode result)
 {
     const bool isError = OnlineKit::Result::IsError(result);
-    const std::uint32_t number = result >> 16 & 0xFF, code = result & 0xFFFF;
+    const uint32_t number = result >> 16 & 0xFF, code = result & 0xFFFF;
     const auto found = GetFacilities().find(number);
     if (found == GetFacilities().end())
     {

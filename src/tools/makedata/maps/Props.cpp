@@ -31,7 +31,7 @@ class PropFactory final : public Viz::Factory
     }
     void DestroyObject(Viz::Object* object) override { delete object; }
     bool IsSaved() const override { return true; }
-    std::uint32_t GetChunkId() const override { return AnimatorChunk::Id; }
+    uint32_t GetChunkId() const override { return AnimatorChunk::Id; }
 
     void SaveObject(Chunky& out, Viz::Object& object) override
     {

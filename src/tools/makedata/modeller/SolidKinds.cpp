@@ -70,7 +70,7 @@ public:
                 ++tries > count)
             {
                 AddTriangle({a}, {b}, {c}, false);
-                outline.erase(outline.begin() + std::ptrdiff_t(at));
+                outline.erase(outline.begin() + ptrdiff_t(at));
                 tries = 0;
             }
         }

@@ -70,7 +70,9 @@ public:
             const float inside =
                 1 - (std::pow(x - ball.x, 2.0f) + std::pow(y - ball.y, 2.0f)) / (ball.w * ball.w);
             if (inside <= 0)
+            {
                 continue;
+            }
             const float weight = std::exp((ball.z + std::sqrt(inside) * ball.w) * 9) * inside;
             sample.depth += inside * inside * ball.w;
             sample.bulge += weight * inside;
@@ -334,7 +336,9 @@ void Save(const EffectPicture& picture)
         TextureBuilder::CreateFromImage(image, sp::Texture::FormatDxt5, false, false));
     ra::SaveTextureToFile(texture.get(), (name + ".txq").c_str());
     if (!std::unique_ptr<sp::Texture>(ra::LoadTexture(name.c_str(), ra::LoadAsStored)))
+    {
         throw std::runtime_error("can't read back " + name);
+    }
 }
 }
 

@@ -10,15 +10,15 @@ namespace Ostra
 class Allowance
 {
 public:
-    Allowance(int most, std::int64_t intervalMs) : mInterval(intervalMs), mWindow(most * intervalMs) {}
+    Allowance(int most, int64_t intervalMs) : mInterval(intervalMs), mWindow(most * intervalMs) {}
 
     /// False when it is used up.
-    bool Take(std::uint32_t who);
+    bool Take(uint32_t who);
 
 private:
-    const std::int64_t mInterval, mWindow;
-    std::unordered_map<std::uint32_t, std::int64_t> mWholeAgain; // when; only of those who lack something
-    std::size_t mSweepSize = 1000;
+    const int64_t mInterval, mWindow;
+    std::unordered_map<uint32_t, int64_t> mWholeAgain; // when; only of those who lack something
+    size_t mSweepSize = 1000;
 };
 
 }

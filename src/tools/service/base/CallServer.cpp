@@ -15,10 +15,10 @@ using OnlineKit::Message;
 
 namespace
 {
-constexpr std::size_t MaxGuestFrame = 64 << 10;
-constexpr std::size_t MaxBacklogOfCaller = 1 << 20; // a caller that doesn't read its answers gets no more
-constexpr std::size_t MaxHeldInAll = 256 << 20;
-constexpr std::int64_t LoginPatienceMs = 30'000, TurnMs = 2;
+constexpr size_t MaxGuestFrame = 64 << 10;
+constexpr size_t MaxBacklogOfCaller = 1 << 20; // a caller that doesn't read its answers gets no more
+constexpr size_t MaxHeldInAll = 256 << 20;
+constexpr int64_t LoginPatienceMs = 30'000, TurnMs = 2;
 
 bool IsBusyError()
 {
@@ -31,13 +31,13 @@ bool CallServer::Connection::TakesCalls() const
     return !postponed && unsent.size() <= MaxBacklogOfCaller && credit > 0;
 }
 
-std::size_t CallServer::Connection::CountHeldBytes() const
+size_t CallServer::Connection::CountHeldBytes() const
 {
     return unsent.size() + received.GetWaiting() + (postponed ? postponed->GetBytes().size() : 0);
 }
 
 CallServer::CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls,
-                       Log& log, const std::string& address, std::uint16_t port)
+                       Log& log, const std::string& address, uint16_t port)
     : mPoller(poller), mDatabase(database), mSessions(sessions), mCalls(calls), mLog(log), mPort(port)
 {
     // The port that the system picks for TCP may be taken for UDP.
@@ -52,7 +52,9 @@ CallServer::CallServer(Poller& poller, Database& database, Sessions& sessions, c
         catch (const std::system_error&)
         {
             if (--triesLeft == 0)
+            {
                 throw;
+            }
         }
     }
     mPoller.Add(mListener.Get(), [this] { Accept(); });
@@ -68,7 +70,9 @@ void CallServer::Accept()
         {
             if (errno == EMFILE ||
                 errno == ENFILE) // else the waiting connection would be reported without end
+            {
                 mPoller.Want(mListener.Get(), false, false);
+            }
             return;
         }
         Admit(std::move(socket));
@@ -77,12 +81,14 @@ void CallServer::Accept()
 
 void CallServer::Admit(Descriptor socket)
 {
-    const std::uint32_t ip = GetPeerIp(socket);
+    const uint32_t ip = GetPeerIp(socket);
     if (mConnections.size() >= MaxConnections)
     {
         Connection* surplus = FindOneTooMany(mConnections, ip);
         if (!surplus)
+        {
             return;
+        }
         Close(*surplus);
     }
     Connection& connection = mConnections[socket.Get()];
@@ -98,18 +104,22 @@ void CallServer::Admit(Descriptor socket)
 
 void CallServer::AnswerProbes()
 {
-    constexpr std::uint8_t header[] = {'Q', 'N', 'A', 0};
-    std::uint8_t bytes[512];
+    constexpr uint8_t header[] = {'Q', 'N', 'A', 0};
+    uint8_t bytes[512];
     sockaddr_in sender{};
     socklen_t senderSize = sizeof sender;
     auto* generic = reinterpret_cast<sockaddr*>(&sender);
     const ssize_t size = recvfrom(mProbes.Get(), bytes, sizeof bytes, 0, generic, &senderSize);
     if (size < ssize_t(sizeof header) || !std::equal(header, header + 3, bytes) ||
         size < ssize_t(sizeof header + bytes[3]))
+    {
         return;
+    }
     const auto probe = OnlineKit::Probe::Parse({bytes + sizeof header + bytes[3], bytes + size});
     if (!probe || probe->kind != OnlineKit::Probe::WhatIsMyAddress)
+    {
         return;
+    }
     Message answer = Message::FromBytes(header, sizeof header);
     OnlineKit::Probe{OnlineKit::Probe::YourAddress, probe->serial, sender.sin_addr.s_addr,
                      ntohs(sender.sin_port)}
@@ -120,18 +130,22 @@ void CallServer::AnswerProbes()
 void CallServer::OnReady(Connection& connection)
 {
     // While it takes no bytes this only looks whether the peer is still there.
-    std::uint8_t bytes[16384];
+    uint8_t bytes[16384];
     const bool takesBytes = connection.TakesBytes();
     const ssize_t size = recv(connection.socket.Get(), bytes, sizeof bytes, takesBytes ? 0 : MSG_PEEK);
     int error = 0;
     socklen_t errorSize = sizeof error;
     if (!takesBytes)
+    {
         getsockopt(connection.socket.Get(), SOL_SOCKET, SO_ERROR, &error, &errorSize);
+    }
     if (size == 0 || (size < 0 && !IsBusyError()) || error != 0)
+    {
         return Close(connection);
+    }
     if (takesBytes && size > 0)
     {
-        connection.received.Add({bytes, std::size_t(size)});
+        connection.received.Add({bytes, size_t(size)});
         connection.mayHaveCalls = true;
     }
     Serve(connection);
@@ -139,38 +153,48 @@ void CallServer::OnReady(Connection& connection)
 
 void CallServer::Serve(Connection& connection)
 {
-    for (const std::int64_t end = Now() + TurnMs; connection.TakesCalls() && connection.mayHaveCalls;)
+    for (const int64_t end = Now() + TurnMs; connection.TakesCalls() && connection.mayHaveCalls;)
     {
         Message frame;
         connection.received.limit = connection.account != 0 ? OnlineKit::MaxFrameSize : MaxGuestFrame;
         connection.mayHaveCalls = connection.received.Take(frame);
         if (connection.mayHaveCalls)
+        {
             RunCall(connection, frame);
+        }
         if (Now() >= end)
+        {
             break;
+        }
     }
     if (connection.received.IsBroken() || !SendUnsent(connection))
+    {
         Close(connection);
+    }
 }
 
 void CallServer::ServeCallsLeft()
 {
     for (const int socket : std::set(mUnfinished))
+    {
         Serve(mConnections.at(socket));
+    }
 }
 
 void CallServer::RunCall(Connection& connection, const Message& frame)
 {
     Message request = frame, results;
-    std::uint8_t protocol = 0;
-    std::uint32_t callId = 0, method = 0;
+    uint8_t protocol = 0;
+    uint32_t callId = 0, method = 0;
     ReadAll(request, protocol, callId, method);
     if (request.HasError() || !(protocol & OnlineKit::RequestBit))
+    {
         return;
+    }
     protocol &= ~OnlineKit::RequestBit;
 
     OnlineKit::ResultCode code = Result::Success;
-    const std::int64_t sentBefore = mSessions.CountSentBytes();
+    const int64_t sentBefore = mSessions.CountSentBytes();
     try
     {
         mCalls.Run(connection, protocol, method, request, results);
@@ -192,11 +216,15 @@ void CallServer::RunCall(Connection& connection, const Message& frame)
     mDatabase.RollBack();
     connection.credit -= mSessions.CountSentBytes() - sentBefore;
     if (connection.postponed)
+    {
         return;
+    }
     Secrets::EndCall(*connection.memo);
 
     if (results.GetBytes().size() > OnlineKit::MaxFrameSize - 16) // the caller would hang up
+    {
         code = Result::InvalidArgument;
+    }
     Message answer = Message::Request();
     WriteAll(answer, protocol, callId, code);
     if (code == Result::Success)
@@ -209,19 +237,25 @@ void CallServer::RunCall(Connection& connection, const Message& frame)
 
 bool CallServer::SendUnsent(Connection& connection)
 {
-    std::vector<std::uint8_t>& unsent = connection.unsent;
+    std::vector<uint8_t>& unsent = connection.unsent;
     if (!unsent.empty())
     {
         const ssize_t sent = send(connection.socket.Get(), unsent.data(), unsent.size(), MSG_NOSIGNAL);
         if (sent < 0 && !IsBusyError())
+        {
             return false;
+        }
         unsent = std::vector(unsent.begin() + std::max<ssize_t>(sent, 0), unsent.end());
     }
     mPoller.Want(connection.socket.Get(), connection.TakesBytes(), !unsent.empty());
     if (connection.TakesCalls() && connection.mayHaveCalls)
+    {
         mUnfinished.insert(connection.socket.Get());
+    }
     else
+    {
         mUnfinished.erase(connection.socket.Get());
+    }
     return true;
 }
 
@@ -234,7 +268,9 @@ void CallServer::Flush()
         {
             if (auto& connection = static_cast<Connection&>(*session);
                 !connection.unsent.empty() && !SendUnsent(connection))
+            {
                 Close(connection);
+            }
         }
     }
 }
@@ -262,21 +298,27 @@ void CallServer::Sweep()
     mPoller.Want(mListener.Get(), true, false);
     std::vector<Connection*> all;
     for (auto& [socket, connection] : mConnections)
+    {
         all.push_back(&connection);
+    }
     std::ranges::sort(all, {}, &Connection::CountHeldBytes);
 
-    const std::int64_t now = Now();
-    std::size_t held = 0;
+    const int64_t now = Now();
+    size_t held = 0;
     for (Connection* connection : all)
     {
         if (connection->id != 0 || connection->postponed)
+        {
             connection->lastLoggedIn = now;
+        }
         held += connection->CountHeldBytes();
         const bool wasResting = connection->credit <= 0;
         connection->credit = std::min(connection->credit + CreditPerSecond, MaxCredit);
         if (held > MaxHeldInAll || now - connection->lastLoggedIn > LoginPatienceMs ||
             now >= connection->leavesBy || (wasResting && !SendUnsent(*connection)))
+        {
             Close(*connection);
+        }
     }
 }
 

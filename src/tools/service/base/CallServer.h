@@ -14,13 +14,13 @@ namespace Ostra
 class CallServer
 {
 public:
-    static constexpr std::size_t MaxConnections = 4096;
+    static constexpr size_t MaxConnections = 4096;
 
     CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls, Log& log,
-               const std::string& address, std::uint16_t port);
+               const std::string& address, uint16_t port);
 
-    std::uint16_t GetPort() const { return mPort; }
-    std::size_t CountConnections() const { return mConnections.size(); }
+    uint16_t GetPort() const { return mPort; }
+    size_t CountConnections() const { return mConnections.size(); }
 
     /// Calls have arrived that wait for their turn.
     bool HasCallsLeft() const { return !mUnfinished.empty(); }
@@ -33,20 +33,20 @@ public:
 
 private:
     // Bytes that a caller may have pushed to the players. A line to a full channel is some 40 KB.
-    static constexpr std::int64_t MaxCredit = 1 << 20, CreditPerSecond = 64 << 10;
+    static constexpr int64_t MaxCredit = 1 << 20, CreditPerSecond = 64 << 10;
 
     struct Connection : Session
     {
         Descriptor socket;
         OnlineKit::FrameReader received;
         std::optional<OnlineKit::Message> postponed; // the call that waits for a hash; nothing overtakes it
-        std::int64_t lastLoggedIn = Now();
-        std::int64_t credit = MaxCredit;
+        int64_t lastLoggedIn = Now();
+        int64_t credit = MaxCredit;
         bool mayHaveCalls = false; // in `received`; nothing more is read meanwhile
 
         bool TakesCalls() const;
         bool TakesBytes() const { return TakesCalls() && !mayHaveCalls; }
-        std::size_t CountHeldBytes() const;
+        size_t CountHeldBytes() const;
     };
 
     void Accept();
@@ -64,7 +64,7 @@ private:
     Sessions& mSessions;
     const CallTable& mCalls;
     Log& mLog;
-    std::uint16_t mPort;
+    uint16_t mPort;
     Descriptor mListener, mProbes;
     std::unordered_map<int, Connection> mConnections; // by socket
     std::set<int> mUnfinished;                        // the sockets whose turn has ended before their calls

@@ -20,13 +20,17 @@ Database::Database(const std::filesystem::path& file, Sql schema) : mFile(nullpt
     sqlite3_busy_timeout(opened, patienceMs);
     if (result != SQLITE_OK || sqlite3_exec(opened, settings, nullptr, nullptr, nullptr) != SQLITE_OK ||
         sqlite3_exec(opened, schema.text, nullptr, nullptr, nullptr) != SQLITE_OK)
+    {
         throw DatabaseError(file.string() + ": " + sqlite3_errmsg(opened));
+    }
 }
 
 Database::~Database()
 {
     for (const auto& [text, statement] : mStatements)
+    {
         sqlite3_finalize(statement);
+    }
 }
 
 void Database::Fail() const
@@ -38,36 +42,48 @@ sqlite3_stmt* Database::FindStatement(Sql sql)
 {
     sqlite3_stmt*& statement = mStatements[sql.text];
     if (!statement && sqlite3_prepare_v2(mFile.get(), sql.text, -1, &statement, nullptr) != SQLITE_OK)
+    {
         Fail();
+    }
     return statement;
 }
 
 sqlite3_stmt* Database::Prepare(Sql sql)
 {
     if (sqlite3_get_autocommit(mFile.get()))
+    {
         Step(FindStatement("BEGIN"));
+    }
     return FindStatement(sql);
 }
 
 bool Database::Step(sqlite3_stmt* statement)
 {
     if (sqlite3_step(statement) == SQLITE_ROW)
+    {
         return true;
+    }
     if (sqlite3_reset(statement) != SQLITE_OK)
+    {
         Fail();
+    }
     return false;
 }
 
 void Database::Commit()
 {
     if (!sqlite3_get_autocommit(mFile.get()))
+    {
         Step(FindStatement("COMMIT"));
+    }
 }
 
 void Database::RollBack()
 {
     if (!sqlite3_get_autocommit(mFile.get()))
+    {
         sqlite3_exec(mFile.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+    }
 }
 
 void Database::CopyTo(const std::filesystem::path& file)
@@ -82,12 +98,12 @@ int Database::CountChanges() const
     return sqlite3_changes(mFile.get());
 }
 
-std::uint32_t Database::GetLastId() const
+uint32_t Database::GetLastId() const
 {
-    return std::uint32_t(sqlite3_last_insert_rowid(mFile.get()));
+    return uint32_t(sqlite3_last_insert_rowid(mFile.get()));
 }
 
-void Database::Bind(sqlite3_stmt* statement, int index, std::int64_t number)
+void Database::Bind(sqlite3_stmt* statement, int index, int64_t number)
 {
     sqlite3_bind_int64(statement, index, number);
 }
@@ -102,7 +118,7 @@ void Database::Bind(sqlite3_stmt* statement, int index, const std::u16string& te
     Bind(statement, index, Fault::ToNarrow(text));
 }
 
-std::int64_t Database::FetchNumber(sqlite3_stmt* statement, int index)
+int64_t Database::FetchNumber(sqlite3_stmt* statement, int index)
 {
     return sqlite3_column_int64(statement, index);
 }

@@ -67,7 +67,7 @@ public:
     }
 
     /// Answers the id of the new row.
-    std::uint32_t Insert(Sql sql, const auto&... values)
+    uint32_t Insert(Sql sql, const auto&... values)
     {
         Query<>(sql, values...);
         return GetLastId();
@@ -83,13 +83,13 @@ private:
     sqlite3_stmt* FindStatement(Sql sql);
     bool Step(sqlite3_stmt* statement);
     int CountChanges() const;
-    std::uint32_t GetLastId() const;
+    uint32_t GetLastId() const;
     [[noreturn]] void Fail() const;
 
-    static void Bind(sqlite3_stmt* statement, int index, std::int64_t number);
+    static void Bind(sqlite3_stmt* statement, int index, int64_t number);
     static void Bind(sqlite3_stmt* statement, int index, const std::string& text);
     static void Bind(sqlite3_stmt* statement, int index, const std::u16string& text);
-    static std::int64_t FetchNumber(sqlite3_stmt* statement, int index);
+    static int64_t FetchNumber(sqlite3_stmt* statement, int index);
     static void Fetch(sqlite3_stmt* statement, int index, std::string& text);
     static void Fetch(sqlite3_stmt* statement, int index, std::u16string& text);
     template<std::integral T> static void Fetch(sqlite3_stmt* statement, int index, T& number)

@@ -15,7 +15,7 @@ class Log
 public:
     /// One line about a caller, behind his address; 0 is the service itself. Repetitions, and the lines of an
     /// address that causes too many, are only counted, so that nobody can push the others out of the log.
-    template<class... A> void Write(std::uint32_t ip, std::string_view format, const A&... values)
+    template<class... A> void Write(uint32_t ip, std::string_view format, const A&... values)
     {
         WriteLine(ip, Fault::Format(format, values...));
     }
@@ -30,11 +30,11 @@ private:
         int leftOut = 0;
     };
 
-    void WriteLine(std::uint32_t ip, const std::string& text);
+    void WriteLine(uint32_t ip, const std::string& text);
 
     Allowance mLines{100, 5000};
-    std::map<std::uint32_t, Caller> mCallers; // by address; those of the last minute
-    std::int64_t mNextCount = 0;
+    std::map<uint32_t, Caller> mCallers; // by address; those of the last minute
+    int64_t mNextCount = 0;
 };
 
 }

@@ -18,20 +18,26 @@ namespace Ostra
 
 namespace
 {
-constexpr std::size_t MaxRequestSize = 8192;
-constexpr std::int64_t TransferPatienceMs = 30'000;
+constexpr size_t MaxRequestSize = 8192;
+constexpr int64_t TransferPatienceMs = 30'000;
 
 /// Empty unless the request asks for a plain name, which can't leave the folder.
 std::string FindFileName(std::string_view request)
 {
     constexpr std::string_view method = "GET ", scheme = "http://", folder = "/patches/";
     if (!request.starts_with(method))
+    {
         return {};
+    }
     std::string_view path = request.substr(method.size(), request.find(' ', method.size()) - method.size());
     if (path.starts_with(scheme)) // the game asks with the whole address
+    {
         path.remove_prefix(std::min(path.find('/', scheme.size()), path.size()));
+    }
     if (!path.starts_with(folder))
+    {
         return {};
+    }
     const std::string_view name = path.substr(folder.size());
     const bool isPlain = std::ranges::all_of(
         name, [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; });
@@ -40,7 +46,7 @@ std::string FindFileName(std::string_view request)
 }
 
 PatchServer::PatchServer(Poller& poller, std::filesystem::path folder, const std::string& address,
-                         std::uint16_t port)
+                         uint16_t port)
     : mPoller(poller), mFolder(std::move(folder)), mPort(port), mListener(OpenPort(address, mPort, true))
 {
     mPoller.Add(mListener.Get(), [this] { Accept(); });
@@ -54,7 +60,9 @@ void PatchServer::Accept()
         if (!socket)
         {
             if (errno == EMFILE || errno == ENFILE)
+            {
                 mPoller.Want(mListener.Get(), false, false);
+            }
             return;
         }
         Admit(std::move(socket));
@@ -63,12 +71,14 @@ void PatchServer::Accept()
 
 void PatchServer::Admit(Descriptor socket)
 {
-    const std::uint32_t ip = GetPeerIp(socket);
+    const uint32_t ip = GetPeerIp(socket);
     if (mTransfers.size() >= MaxTransfers)
     {
         const Transfer* surplus = FindOneTooMany(mTransfers, ip);
         if (!surplus)
+        {
             return;
+        }
         Close(surplus->socket.Get());
     }
     Transfer& transfer = mTransfers[socket.Get()];
@@ -77,7 +87,9 @@ void PatchServer::Admit(Descriptor socket)
     transfer.deadline = Now() + TransferPatienceMs;
     mPoller.Add(transfer.socket.Get(), [this, &transfer] {
         if (!(transfer.isAnswering ? Answer(transfer) : Listen(transfer)))
+        {
             Close(transfer.socket.Get());
+        }
     });
 }
 
@@ -86,11 +98,15 @@ bool PatchServer::Listen(Transfer& transfer)
     char bytes[1024];
     const ssize_t size = recv(transfer.socket.Get(), bytes, sizeof bytes, 0);
     if (size <= 0)
+    {
         return size < 0 && errno == EAGAIN;
+    }
     transfer.request.append(bytes, size);
     std::erase(transfer.request, '\r'); // the game ends its lines with a line feed alone
     if (transfer.request.find("\n\n") == std::string::npos)
+    {
         return transfer.request.size() < MaxRequestSize;
+    }
 
     const std::string status = Prepare(transfer);
     transfer.head = Fault::Format("HTTP/1.0 %s\r\nContent-Length: %lld\r\n\r\n", status,
@@ -107,7 +123,9 @@ std::string PatchServer::Prepare(Transfer& transfer) const
     transfer.file = Descriptor(
         name.empty() ? -1 : open((mFolder / name).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_NOFOLLOW));
     if (!transfer.file || fstat(transfer.file.Get(), &facts) != 0 || !S_ISREG(facts.st_mode))
+    {
         return "404 Not Found";
+    }
 
     constexpr std::string_view rangeLine = "\nrange: bytes=";
     const char* range = strcasestr(transfer.request.c_str(), rangeLine.data());
@@ -117,12 +135,16 @@ std::string PatchServer::Prepare(Transfer& transfer) const
         return "200 OK";
     }
     const char* const end = transfer.request.data() + transfer.request.size();
-    std::int64_t first = -1, last = facts.st_size;
+    int64_t first = -1, last = facts.st_size;
     if (const char* dash = std::from_chars(range + rangeLine.size(), end, first).ptr; *dash == '-')
+    {
         std::from_chars(dash + 1, end, last);
-    last = std::min<std::int64_t>(last, facts.st_size - 1);
+    }
+    last = std::min<int64_t>(last, facts.st_size - 1);
     if (first < 0 || first > last)
+    {
         return "416 Range Not Satisfiable";
+    }
     transfer.position = first;
     transfer.end = last + 1;
     return Fault::Format("206 Partial Content\r\nContent-Range: bytes %lld-%lld/%lld", first, last,
@@ -133,20 +155,27 @@ bool PatchServer::Answer(Transfer& transfer)
 {
     char bytes[65536];
     const bool isHead = !transfer.head.empty();
-    const ssize_t size = isHead
-                             ? ssize_t(transfer.head.copy(bytes, sizeof bytes))
-                             : pread(transfer.file.Get(), bytes,
-                                     std::min<std::int64_t>(sizeof bytes, transfer.end - transfer.position),
-                                     transfer.position);
+    const ssize_t size =
+        isHead ? ssize_t(transfer.head.copy(bytes, sizeof bytes))
+               : pread(transfer.file.Get(), bytes,
+                       std::min<int64_t>(sizeof bytes, transfer.end - transfer.position), transfer.position);
     if (size <= 0)
+    {
         return false;
+    }
     const ssize_t sent = send(transfer.socket.Get(), bytes, size, MSG_NOSIGNAL);
     if (sent < 0)
+    {
         return errno == EAGAIN;
+    }
     if (isHead)
+    {
         transfer.head.erase(0, sent);
+    }
     else
+    {
         transfer.position += sent;
+    }
     transfer.deadline = Now() + TransferPatienceMs;
     return !transfer.head.empty() || transfer.position < transfer.end;
 }
@@ -163,7 +192,9 @@ void PatchServer::Sweep()
     for (auto next = mTransfers.begin(); next != mTransfers.end();)
     {
         if (const auto& [socket, transfer] = *next++; Now() > transfer.deadline)
+        {
             Close(socket);
+        }
     }
 }
 

@@ -11,11 +11,11 @@ namespace Ostra
 class PatchServer
 {
 public:
-    static constexpr std::size_t MaxTransfers = 256;
+    static constexpr size_t MaxTransfers = 256;
 
-    PatchServer(Poller& poller, std::filesystem::path folder, const std::string& address, std::uint16_t port);
+    PatchServer(Poller& poller, std::filesystem::path folder, const std::string& address, uint16_t port);
 
-    std::uint16_t GetPort() const { return mPort; }
+    uint16_t GetPort() const { return mPort; }
 
     /// Closes the connections on which nothing has moved for a while.
     void Sweep();
@@ -24,11 +24,11 @@ private:
     struct Transfer
     {
         Descriptor socket, file;
-        std::uint32_t ip = 0;
+        uint32_t ip = 0;
         std::string request, head;
         bool isAnswering = false;
-        std::int64_t position = 0, end = 0; // in the file
-        std::int64_t deadline = 0;
+        int64_t position = 0, end = 0; // in the file
+        int64_t deadline = 0;
     };
 
     void Accept();
@@ -42,7 +42,7 @@ private:
 
     Poller& mPoller;
     const std::filesystem::path mFolder;
-    std::uint16_t mPort;
+    uint16_t mPort;
     Descriptor mListener;
     std::unordered_map<int, Transfer> mTransfers; // by socket
 };

@@ -22,7 +22,9 @@ Descriptor& Descriptor::operator=(Descriptor&& other)
 Descriptor::~Descriptor()
 {
     if (mDescriptor >= 0)
+    {
         close(mDescriptor);
+    }
 }
 
 std::string FindAddress(const std::string& host)
@@ -31,18 +33,22 @@ std::string FindAddress(const std::string& host)
     wanted.ai_family = AF_INET;
     addrinfo* found = nullptr;
     if (const int error = getaddrinfo(host.c_str(), nullptr, &wanted, &found); error != 0)
+    {
         throw std::runtime_error(host + ": " + gai_strerror(error));
+    }
     char text[INET_ADDRSTRLEN];
     inet_ntop(AF_INET, &reinterpret_cast<const sockaddr_in*>(found->ai_addr)->sin_addr, text, sizeof text);
     freeaddrinfo(found);
     return text;
 }
 
-Descriptor OpenPort(const std::string& address, std::uint16_t& port, bool isStream)
+Descriptor OpenPort(const std::string& address, uint16_t& port, bool isStream)
 {
     sockaddr_in place{AF_INET, htons(port), {}, {}};
     if (inet_pton(AF_INET, address.c_str(), &place.sin_addr) != 1)
+    {
         throw std::system_error(EINVAL, std::generic_category(), address);
+    }
     Descriptor opened(
         socket(AF_INET, (isStream ? SOCK_STREAM : SOCK_DGRAM) | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
 
@@ -55,14 +61,18 @@ Descriptor OpenPort(const std::string& address, std::uint16_t& port, bool isStre
     for (const auto& [level, name, value] : streamOptions)
     {
         if (isStream)
+        {
             setsockopt(opened.Get(), level, name, &value, sizeof value);
+        }
     }
 
     socklen_t size = sizeof place;
     auto* generic = reinterpret_cast<sockaddr*>(&place);
     if (!opened || bind(opened.Get(), generic, size) != 0 ||
         (isStream && listen(opened.Get(), SOMAXCONN) != 0) || getsockname(opened.Get(), generic, &size) != 0)
+    {
         throw std::system_error(errno, std::generic_category(), address + ":" + std::to_string(port));
+    }
     port = ntohs(place.sin_port);
     return opened;
 }
@@ -72,7 +82,7 @@ Descriptor AcceptFrom(const Descriptor& listener)
     return Descriptor(accept4(listener.Get(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
 }
 
-std::int64_t Now()
+int64_t Now()
 {
     return Plat::Time::GetClock().MonotonicMicroseconds() / 1000;
 }
@@ -90,7 +100,9 @@ void Poller::Want(int descriptor, bool reading, bool writing)
 {
     epoll_event event{(reading ? EPOLLIN : 0u) | (writing ? EPOLLOUT : 0u), {.fd = descriptor}};
     if (std::exchange(mWatches.at(descriptor).events, +event.events) != event.events)
+    {
         epoll_ctl(mPoll.Get(), EPOLL_CTL_MOD, descriptor, &event);
+    }
 }
 
 void Poller::Remove(int descriptor)
@@ -106,7 +118,9 @@ void Poller::Wait(int milliseconds)
     for (int i = 0; i < count; ++i)
     {
         if (const auto watch = mWatches.find(+events[i].data.fd); watch != mWatches.end())
+        {
             std::function(watch->second.onReady)();
+        }
     }
 }
 

@@ -30,7 +30,7 @@ std::string FindAddress(const std::string& host);
 
 /// A bound socket that never blocks; a stream socket listens. Port 0 takes any and tells which. Throws a
 /// std::system_error.
-Descriptor OpenPort(const std::string& address, std::uint16_t& port, bool isStream);
+Descriptor OpenPort(const std::string& address, uint16_t& port, bool isStream);
 
 /// A flood of new connections must leave time for the old ones.
 constexpr int MaxAcceptsPerTurn = 16;
@@ -39,7 +39,7 @@ constexpr int MaxAcceptsPerTurn = 16;
 Descriptor AcceptFrom(const Descriptor& listener);
 
 /// Milliseconds of the program's steady clock.
-std::int64_t Now();
+int64_t Now();
 
 /// Waits for many descriptors at once. The cost of a wait doesn't grow with the idle ones.
 class Poller
@@ -60,7 +60,7 @@ private:
     struct Watch
     {
         std::function<void()> onReady;
-        std::uint32_t events;
+        uint32_t events;
     };
 
     Descriptor mPoll;

@@ -26,10 +26,14 @@ std::string SlowHash(const std::string& secret, const std::string& salt, int rou
     if (!PKCS5_PBKDF2_HMAC(secret.data(), int(secret.size()),
                            reinterpret_cast<const unsigned char*>(salt.data()), int(salt.size()), rounds,
                            EVP_sha256(), sizeof key, key))
+    {
         return {};
+    }
     std::string stored = Fault::Format("%d:%s:", rounds, salt);
     for (const unsigned byte : key)
+    {
         stored += Fault::Format("%02x", byte);
+    }
     return stored;
 }
 }
@@ -52,7 +56,9 @@ Secrets::Secrets(Poller& poller, int rounds)
 {
     mPoller.Add(mSignal.Get(), [this] { HandOut(); });
     for (int i = 0; i < HashWorkers; ++i)
+    {
         mWorkers.emplace_back([this](std::stop_token stop) { Work(stop); });
+    }
 }
 
 Secrets::~Secrets()
@@ -67,16 +73,20 @@ std::string Secrets::Hash(const std::shared_ptr<Memo>& memo, const std::string& 
         Fault::Format("%08x%08x%08x%08x", RandStrong(), RandStrong(), RandStrong(), RandStrong());
     const std::string& hash = Recall({memo, NewHashMark + FastHash(secret), secret, salt, mRounds});
     if (hash.empty()) // stored, it would lock the account for good
+    {
         throw std::runtime_error("a hash could not be computed");
+    }
     return hash;
 }
 
 bool Secrets::Matches(const std::shared_ptr<Memo>& memo, const std::string& secret, const std::string& stored)
 {
-    const std::size_t first = stored.find(':'), second = stored.rfind(':');
+    const size_t first = stored.find(':'), second = stored.rfind(':');
     const int rounds = std::atoi(stored.c_str());
     if (first == second || rounds <= 0)
+    {
         return false;
+    }
     const std::string salt = stored.substr(first + 1, second - first - 1);
     return AreSecretsEqual(Recall({memo, CheckMark + FastHash(stored + secret), secret, salt, rounds}),
                            stored);
@@ -84,7 +94,7 @@ bool Secrets::Matches(const std::shared_ptr<Memo>& memo, const std::string& secr
 
 void Secrets::EndCall(Memo& memo)
 {
-    constexpr std::size_t most = 4; // a login checks the same digest three times
+    constexpr size_t most = 4; // a login checks the same digest three times
     const bool isFull = memo.hashes.size() > most;
     std::erase_if(memo.hashes, [&](const auto& entry) { return isFull || entry.first[0] == NewHashMark; });
 }
@@ -93,7 +103,9 @@ const std::string& Secrets::Recall(Job job)
 {
     const std::shared_ptr<Memo> memo = job.memo.lock();
     if (const auto known = memo->hashes.find(job.name); known != memo->hashes.end())
+    {
         return known->second;
+    }
     const std::lock_guard lock(mMutex);
     mOutstanding -= std::erase_if(mWaiting, [](const Job& waiting) { return waiting.memo.expired(); });
     job.origin = memo->origin;
@@ -116,7 +128,9 @@ void Secrets::Work(std::stop_token stop)
         mLastOrigin = job.origin;
         lock.unlock();
         if (!job.memo.expired())
+        {
             job.result = SlowHash(job.secret, job.salt, job.rounds);
+        }
         OPENSSL_cleanse(job.secret.data(), job.secret.size());
         lock.lock();
         mDone.push_back(std::move(job));

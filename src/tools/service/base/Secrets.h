@@ -27,7 +27,7 @@ public:
     {
         std::map<std::string, std::string> hashes;
         std::function<void()> onReady; // on the serving thread
-        std::uint32_t origin = 0; // the caller's address. Addresses take turns, however much each asks for
+        uint32_t origin = 0; // the caller's address. Addresses take turns, however much each asks for
     };
 
     Secrets(Poller& poller, int rounds);
@@ -50,7 +50,7 @@ private:
         std::weak_ptr<Memo> memo;
         std::string name, secret, salt;
         int rounds;
-        std::uint32_t origin = 0;
+        uint32_t origin = 0;
         std::string result = {};
     };
 
@@ -60,12 +60,12 @@ private:
 
     Poller& mPoller;
     const int mRounds;
-    std::size_t mOutstanding = 0;
+    size_t mOutstanding = 0;
     Descriptor mSignal;
     std::mutex mMutex;
     std::condition_variable_any mHasWork;
     std::deque<Job> mWaiting, mDone;
-    std::uint32_t mLastOrigin = 0;
+    uint32_t mLastOrigin = 0;
     std::vector<std::jthread> mWorkers;
 };
 

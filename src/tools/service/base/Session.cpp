@@ -7,12 +7,14 @@ namespace Ostra
 
 using OnlineKit::Message;
 
-constexpr std::size_t MaxPushBacklog = 256 << 10; // so that nobody can be flooded off the service
+constexpr size_t MaxPushBacklog = 256 << 10; // so that nobody can be flooded off the service
 
 std::u16string ToLower(std::u16string text)
 {
     for (char16_t& unit : text)
+    {
         unit += unit >= u'A' && unit <= u'Z' ? u'a' - u'A' : 0;
+    }
     return text;
 }
 
@@ -21,7 +23,9 @@ void Sessions::LogIn(Session& session, User user)
     LogOut(session);
     static_cast<User&>(session) = std::move(user);
     if (session.account == 0)
+    {
         return;
+    }
     mById[session.id] = mByName[ToLower(session.name)] = &session;
     mLog.Write(session.ip, "%S signed in", session.name);
 }
@@ -30,7 +34,9 @@ void Sessions::LogOut(Session& session)
 {
     const User user = std::exchange<User>(session, {});
     if (user.account == 0)
+    {
         return;
+    }
     mById.erase(user.id);
     mByName.erase(ToLower(user.name));
     mLog.Write(session.ip, "%S signed out", user.name);
@@ -47,7 +53,9 @@ void Sessions::LogOut(Session& session)
         }
     }
     if (failure)
+    {
         std::rethrow_exception(failure);
+    }
 }
 
 Session* Sessions::Find(Id id) const
@@ -70,7 +78,7 @@ Session* Sessions::FindListening(Id id) const
 
 void Sessions::Send(Session& to, Message& frame)
 {
-    const std::span<const std::uint8_t> bytes = frame.Seal();
+    const std::span<const uint8_t> bytes = frame.Seal();
     to.unsent.insert(to.unsent.end(), bytes.begin(), bytes.end());
     mWritten.insert(&to);
     mSentBytes += std::ssize(bytes);
@@ -81,13 +89,17 @@ void Sessions::Notify(Id to, const Quazal::NotificationEvent& event)
     Message frame = Message::Request();
     WriteAll(frame, OnlineKit::Push, OnlineKit::PushNotification, event);
     if (Session* session = Find(to))
+    {
         Send(*session, frame);
+    }
 }
 
 bool Sessions::NotifyUnlessFlooded(Id to, const Quazal::NotificationEvent& event)
 {
     if (!FindListening(to))
+    {
         return false;
+    }
     Notify(to, event);
     return true;
 }
@@ -96,11 +108,13 @@ bool Sessions::Send(Id to, const Quazal::TextMessage& message)
 {
     Session* session = FindListening(to);
     if (!session)
+    {
         return false;
+    }
     Message fields, frame = Message::Request();
     Write(fields, message);
     WriteAll(frame, OnlineKit::Push, OnlineKit::PushMessage, String(message.ClassName),
-             std::uint32_t(fields.GetBytes().size()));
+             uint32_t(fields.GetBytes().size()));
     frame.Append(fields.GetBytes().data(), fields.GetBytes().size());
     Send(*session, frame);
     return true;
@@ -110,13 +124,15 @@ void Sessions::RequestProbes(Id to, const Quazal::StationURL& url)
 {
     Session* session = FindListening(to);
     if (!session)
+    {
         return;
+    }
     Message frame = Message::Request();
     WriteAll(frame, OnlineKit::Push, OnlineKit::PushProbeRequest, url);
     Send(*session, frame);
 }
 
-static bool IsOpenToGuests(std::uint8_t protocol, std::uint32_t method)
+static bool IsOpenToGuests(uint8_t protocol, uint32_t method)
 {
     using namespace Methods::ProtocolId;
     return protocol == Terms || protocol == SecretQuestions || protocol == Account || protocol == Version ||
@@ -124,7 +140,7 @@ static bool IsOpenToGuests(std::uint8_t protocol, std::uint32_t method)
            (protocol == Stats && method == Methods::GetLeaderboardForUsers::Id);
 }
 
-void CallTable::Run(Session& session, std::uint8_t protocol, std::uint32_t method, Message& parameters,
+void CallTable::Run(Session& session, uint8_t protocol, uint32_t method, Message& parameters,
                     Message& results) const
 {
     if (protocol != Methods::SessionLogin::ProtocolId)
@@ -139,7 +155,9 @@ void CallTable::Run(Session& session, std::uint8_t protocol, std::uint32_t metho
     // These two end with a list that no program reads.
     if (protocol == Methods::ProtocolId::Account &&
         (method == Methods::CreateAccount::Id || method == Methods::ValidateAccount::Id))
+    {
         Write(results, Strings());
+    }
 }
 
 }

@@ -25,7 +25,9 @@ struct Refusal
 inline void Require(bool condition, OnlineKit::ResultCode otherwise)
 {
     if (!condition)
+    {
         throw Refusal{otherwise};
+    }
 }
 
 /// Who is logged in on a connection.
@@ -35,21 +37,21 @@ struct User
     Id account = 0; // 0: a guest
     std::u16string name = {}, status = {};
     std::vector<Quazal::StationURL> urls = {}; // where his game is reached; the public one first
-    std::int64_t leavesBy = INT64_MAX;         // he was asked to, and loses his connection then
+    int64_t leavesBy = INT64_MAX;              // he was asked to, and loses his connection then
 };
 
 /// A connection, as the handlers see it.
 struct Session : User
 {
     const std::shared_ptr<Secrets::Memo> memo = std::make_shared<Secrets::Memo>();
-    std::vector<std::uint8_t> unsent;
-    std::uint32_t ip = 0;        // where it comes from; network order
-    std::uint32_t serviceIp = 0; // under which it has reached the service
-    std::string madeAccount;     // a hash of the name and digest of its last new account
+    std::vector<uint8_t> unsent;
+    uint32_t ip = 0;         // where it comes from; network order
+    uint32_t serviceIp = 0;  // under which it has reached the service
+    std::string madeAccount; // a hash of the name and digest of its last new account
 };
 
 /// The kinds of notification, times 1000; a subtype is added.
-enum Notice : std::uint32_t
+enum Notice : uint32_t
 {
     MatchNotice = 1'000'000,
     AccountNotice = 1'001'000,
@@ -84,7 +86,7 @@ public:
     /// Asks his game to send probes there. Dropped like a message.
     void RequestProbes(Id to, const Quazal::StationURL& url);
     void Send(Session& to, OnlineKit::Message& frame);
-    std::int64_t CountSentBytes() const { return mSentBytes; }
+    int64_t CountSentBytes() const { return mSentBytes; }
 
     /// The sessions that were sent something since the last time.
     std::set<Session*> TakeWritten() { return std::exchange(mWritten, {}); }
@@ -98,7 +100,7 @@ private:
     std::map<Id, Session*> mById;
     std::map<std::u16string, Session*> mByName;
     std::set<Session*> mWritten;
-    std::int64_t mSentBytes = 0;
+    int64_t mSentBytes = 0;
     std::vector<std::function<void(const User&)>> mListeners;
 };
 
@@ -136,11 +138,11 @@ public:
     }
 
     /// Throws a Refusal for an unknown method, and for one that this session may not call.
-    void Run(Session& session, std::uint8_t protocol, std::uint32_t method, OnlineKit::Message& parameters,
+    void Run(Session& session, uint8_t protocol, uint32_t method, OnlineKit::Message& parameters,
              OnlineKit::Message& results) const;
 
 private:
-    std::map<std::pair<std::uint8_t, std::uint32_t>, Handler> mHandlers;
+    std::map<std::pair<uint8_t, uint32_t>, Handler> mHandlers;
 };
 
 }

@@ -32,14 +32,22 @@ bool Read(int count, char** words, Arguments& arguments)
     {
         const std::string_view name = words[i], value = words[i + 1];
         if (name == "--data")
+        {
             arguments.settings.folder = value;
+        }
         else if (name == "--bind")
+        {
             arguments.settings.address = value;
+        }
         else if (name == "--backup" || name == "--remove" || name == "--unlock")
+        {
             arguments.task = name, arguments.object = value;
+        }
         else if (name != "--port" || std::from_chars(value.begin(), value.end(), arguments.settings.port) !=
                                          std::from_chars_result{value.end(), {}})
+        {
             return false;
+        }
     }
     return count % 2 == 1;
 }
@@ -70,7 +78,9 @@ void WriteLine(const dbRecord& record, void*)
     const std::time_t seconds = std::time_t(record.microseconds / 1'000'000);
     char time[32] = "";
     if (!hasJournal)
+    {
         std::strftime(time, sizeof time, "%F %T ", std::localtime(&seconds));
+    }
     std::printf("%s%.*s\n", time, int(record.text.size()), record.text.data());
     std::fflush(stdout);
 }
@@ -79,18 +89,26 @@ void DoTask(const Arguments& arguments)
 {
     const std::filesystem::path& folder = arguments.settings.folder;
     if (arguments.task == "--backup")
+    {
         Ostra::Upkeep::BackUp(folder, arguments.object);
+    }
     else if (arguments.task == "--remove")
+    {
         Ostra::Upkeep::RemoveAccount(folder, arguments.object);
+    }
     else
+    {
         Ostra::Upkeep::Unlock(folder, arguments.object);
+    }
 }
 
 void Serve(Ostra::Service::Settings settings)
 {
     AllowManySockets();
     for (const int signal : {SIGINT, SIGTERM})
+    {
         std::signal(signal, [](int) { isStopping = 1; });
+    }
     dbSetStderr(false);
     dbSinkAdd(&WriteLine);
 
@@ -99,10 +117,14 @@ void Serve(Ostra::Service::Settings settings)
     dbTimeStampedTracefAux("Serving on %s:%u, patches on port %u, from %s", settings.address,
                            service.GetPort(), service.GetPatchPort(), settings.folder.string());
     if (!settings.address.starts_with("127."))
+    {
         dbTimeStampedTracefAux(
             "Nothing is encrypted: whoever can listen on this network can take over accounts");
+    }
     while (!isStopping)
+    {
         service.Run(1000);
+    }
     dbTimeStampedTracefAux("Stopped");
 }
 }
@@ -119,9 +141,13 @@ int main(int count, char** words)
     try
     {
         if (arguments.task.empty())
+        {
             Serve(arguments.settings);
+        }
         else
+        {
             DoTask(arguments);
+        }
     }
     catch (const std::runtime_error& error)
     {

@@ -93,14 +93,14 @@ protected:
     void ChooseType(int matchType)
     {
         UI::CustomComboBox types(Screen, "MatchTypeListBox");
-        types->SelectItem(types->FindItemData(std::uint32_t(matchType)));
+        types->SelectItem(types->FindItemData(uint32_t(matchType)));
         Run(1);
     }
 
     void ChooseArmy(int army)
     {
         const UI::CustomListBox list(Screen, "RaceListBox");
-        Click(list.GetItemRect(list.FindItemData(std::uint32_t(army))));
+        Click(list.GetItemRect(list.FindItemData(uint32_t(army))));
     }
 
     void ClickMap(int row)
@@ -120,7 +120,7 @@ protected:
     static std::vector<int> GetArmies() { return GetItems(UI::CustomListBox(Screen, "RaceListBox")); }
     static int GetArmy()
     {
-        return GetArmies().at(std::size_t(UI::CustomListBox(Screen, "RaceListBox").GetSelectedIndex()));
+        return GetArmies().at(size_t(UI::CustomListBox(Screen, "RaceListBox").GetSelectedIndex()));
     }
 
     /// "x" for each map that may be played, "-" for a veto.
@@ -239,8 +239,8 @@ protected:
         const std::string settings = MatchSetupHelpers::BuildDefaultSettings();
         Automatch(machine).CreateParty();
         Run(1);
-        const Net::AutomatchRaceSelection race{net->User(machine), std::uint8_t(army)};
-        ASSERT_TRUE(Automatch(machine).StartPolling(std::uint8_t(matchType), {race}, {}, settings));
+        const Net::AutomatchRaceSelection race{net->User(machine), uint8_t(army)};
+        ASSERT_TRUE(Automatch(machine).StartPolling(uint8_t(matchType), {race}, {}, settings));
         Run(0.2f);
     }
 
@@ -543,7 +543,7 @@ TEST_F(AutoMatchTest, MutatedWordsOfTheTeamLeaveTheMenusUsable)
             AutomatchSystemMessage{{ben, u"ben"}, AutomatchSystemMessage::PartyChanged, {{anna, u"anna"}}})};
     Mutator mutator;
     const auto send = [&](const ByteVector& good) {
-        constexpr std::size_t behindIdentity = 50; // bytes from the end: a member with other files must go
+        constexpr size_t behindIdentity = 50; // bytes from the end: a member with other files must go
         Automatch(Ben).SendTeamData(
             mutator.Mutate(good, good.size() - std::min(good.size() - 4, behindIdentity)));
         Run(0.05f);

@@ -44,7 +44,7 @@ TEST(AutomatchMessage, HasTheseBytesAndNeedsThemAll)
         SCOPED_TRACE(message.index());
         EXPECT_EQ(WriteAutomatchMessage(message), bytes);
         EXPECT_EQ(WriteAutomatchMessage(ReadAutomatchMessage(bytes).value()), bytes);
-        for (std::size_t size = 0; size < bytes.size(); ++size)
+        for (size_t size = 0; size < bytes.size(); ++size)
         {
             EXPECT_FALSE(ReadAutomatchMessage(std::span(bytes).first(size))) << size;
         }

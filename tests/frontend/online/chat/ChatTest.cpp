@@ -56,10 +56,7 @@ protected:
         lan->Account(machine).GetLocalUser(Net::LocalController, user);
         return user.id;
     }
-    static std::uint32_t GetChannel()
-    {
-        return GetMenus().FindForm<OstraOnlineChatScreen>(Chat)->GetChannel();
-    }
+    static uint32_t GetChannel() { return GetMenus().FindForm<OstraOnlineChatScreen>(Chat)->GetChannel(); }
 
     void Write(const std::u16string& line)
     {
@@ -174,7 +171,7 @@ TEST_F(OnlineChat, LinesAndWhispersGoBothWays)
 
 TEST_F(OnlineChat, ThePlayerChangesChannelsAndComesBackToTheLastOne)
 {
-    const std::uint32_t first = GetChannel();
+    const uint32_t first = GetChannel();
     Read();
     Click(Chat, "chkShowJoinQuits");
     ChatOf(Cyril).LeaveChannel(first);
@@ -193,7 +190,7 @@ TEST_F(OnlineChat, ThePlayerChangesChannelsAndComesBackToTheLastOne)
     EXPECT_TRUE(channels->GetItemText(own).str().ends_with(u" (2)"));
     Click(channels->GetItemRect(other));
     Run(2);
-    const std::uint32_t second = GetChannel();
+    const uint32_t second = GetChannel();
     EXPECT_EQ(second, channels->GetItemData(other));
     EXPECT_EQ(channels->GetSelectedIndex(), other);
     EXPECT_EQ(GetMembers(), Lines{u"Ann"});
@@ -288,7 +285,7 @@ TEST_F(OnlineChat, AnInvitationLeadsIntoTheFriendsLockedGame)
 
 TEST_F(OnlineChat, TheChatGoesOnWhenTheServiceIsBack)
 {
-    const std::uint32_t channel = GetChannel();
+    const uint32_t channel = GetChannel();
     BefriendBob();
     online->service.reset();
     Run(5);

@@ -37,7 +37,7 @@ TEST_F(ChatTexts, InvitationsNameTheOtherPlayer)
     {
         int event;
         Info::Kind kind;
-        std::uint32_t reply, detail;
+        uint32_t reply, detail;
         std::u16string notice;
     } cases[] = {
         {extended, Info::Game, 0, 1, u""},

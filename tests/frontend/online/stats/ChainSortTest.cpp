@@ -5,9 +5,9 @@
 TEST(ChainSort, TheLastKeyLeadsAndEarlierOnesPartEquals)
 {
     using enum SortPartyStats::Kind;
-    const auto team = [](char name, std::uint8_t type, std::uint32_t level, std::uint32_t position) {
+    const auto team = [](char name, uint8_t type, uint32_t level, uint32_t position) {
         return Net::PartyStats{
-            std::uint64_t(name), {}, {{.matchType = type, .position = position, .level = level}}};
+            uint64_t(name), {}, {{.matchType = type, .position = position, .level = level}}};
     };
     const std::vector<Net::PartyStats> teams = {
         team('a', 5, 2, 9), team('b', 6, 2, 1), team('c', 5, 7, 4), team('d', 5, 2, 3), {'-', {}, {}}};

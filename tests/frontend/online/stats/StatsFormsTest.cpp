@@ -61,7 +61,7 @@ protected:
         return AwaitAnswer();
     }
 
-    void Choose(const char* combo, std::uint32_t data)
+    void Choose(const char* combo, uint32_t data)
     {
         UI::CustomComboBox rows(Board, combo);
         UI::TextComboBox texts(Board, combo);
@@ -128,7 +128,7 @@ protected:
     }
 
     static constexpr int PlayerStatistics = 558008, TeamStatistics = 563130;
-    static constexpr std::uint32_t AroundMe = 0, Friends = 1, TeamsOfThree = 6;
+    static constexpr uint32_t AroundMe = 0, Friends = 1, TeamsOfThree = 6;
 };
 }
 
@@ -249,7 +249,7 @@ TEST_F(Statistics, FriendsAreSortedByPlaceAndPagedWithoutAsking)
     Net::LeaderboardPage page;
     for (int sample = 69; sample >= 0; --sample)
     {
-        page.rows.push_back({1, std::uint32_t(sample), {{UserId(sample + 1), Name(sample)}}, {}});
+        page.rows.push_back({1, uint32_t(sample), {{UserId(sample + 1), Name(sample)}}, {}});
     }
     Net::DispatchEvent(Net::GetLeaderboardForUsersEvent(true, page));
     for (int first = 15; first <= 60; first += 15)

@@ -37,7 +37,7 @@ TEST_F(Offline, AnAccountKeepsItsUserFromRunToRun)
 {
     lan.StartPlayers(2);
     const UserId user = lan.User(0);
-    EXPECT_GT(std::uint64_t(user), UINT32_MAX);
+    EXPECT_GT(uint64_t(user), UINT32_MAX);
     EXPECT_NE(user, lan.User(1)); // on one computer, in one second
     lan.Stop(0);
     lan.Start(0);

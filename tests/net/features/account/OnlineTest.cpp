@@ -82,7 +82,7 @@ struct Channels : ChatService
         return Once<AsyncJob>([&] { cache.Find()->channels = listed, cache.MarkValid(*cache.Find()); },
                               "Channels");
     }
-    std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(std::uint32_t id, bool isRejoin) override
+    std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(uint32_t id, bool isRejoin) override
     {
         const JoinChannelEvent joined(id, id, isRejoin, JoinChannelEvent::Result::Joined);
         return Once<JoinChannelAsyncJob>(
@@ -120,12 +120,12 @@ struct Relationships : RelationshipService
 
 struct Boards : LeaderboardService
 {
-    Job CreateLeaderboardAsync(std::uint64_t, const LeaderboardQuery& query) override
+    Job CreateLeaderboardAsync(uint64_t, const LeaderboardQuery& query) override
     {
         asked.push_back(query.firstRow);
         return Once<AsyncJob>([] {}, "Board");
     }
-    std::vector<std::uint32_t> asked;
+    std::vector<uint32_t> asked;
 };
 
 struct Listings : AdvertisementService
@@ -339,9 +339,9 @@ TEST_F(Online, OnlyTheLatestQueryOfABoardIsAnswered)
 {
     auto& leaderboards = static_cast<LeaderboardInternal&>(*lan.At(0).GetLeaderboardInterface());
     Heard<GetLeaderboardEvent> pages;
-    const std::uint64_t request = leaderboards.CreateRequest();
+    const uint64_t request = leaderboards.CreateRequest();
     const auto answer = [&] { leaderboards.OnLeaderboard(GetLeaderboardEvent(true, {request, {}, 0, {}})); };
-    for (const std::uint32_t row : {10, 20, 30})
+    for (const uint32_t row : {10, 20, 30})
     {
         leaderboards.RequestLeaderboard(request, {.firstRow = row});
         lan.Run(0.1f);
@@ -351,7 +351,7 @@ TEST_F(Online, OnlyTheLatestQueryOfABoardIsAnswered)
     EXPECT_TRUE(pages.empty() && boards->asked.size() == 1);
     lan.Run(2);
     answer();
-    EXPECT_EQ(boards->asked, (std::vector<std::uint32_t>{10, 30}));
+    EXPECT_EQ(boards->asked, (std::vector<uint32_t>{10, 30}));
     EXPECT_TRUE(leaderboards.DestroyRequest(request));
     answer();
     EXPECT_EQ(pages.size(), 1u);

@@ -12,7 +12,7 @@ namespace
 
 using Type = SlotInfo::Type;
 using Reason = RemovedPlayerInfo::Reason;
-constexpr std::uint8_t Any = SlotPreferences::Any;
+constexpr uint8_t Any = SlotPreferences::Any;
 
 class Lobby : public testing::Test
 {
@@ -36,7 +36,7 @@ protected:
         return text;
     }
 
-    void Ask(int index, std::uint32_t slot, const SlotPreferences& preferences = {})
+    void Ask(int index, uint32_t slot, const SlotPreferences& preferences = {})
     {
         const UserId user = lan.User(index);
         lan.Lobby(index).RequestSlot(user, slot, preferences);
@@ -237,7 +237,7 @@ TEST_F(Lobby, NewcomersGoToTheSmallerTeam)
 {
     lan.StartPlayers(3);
     lan.Host(6);
-    for (std::uint8_t i = 0; i < 6; ++i)
+    for (uint8_t i = 0; i < 6; ++i)
     {
         lan.Lobby(0).SetSlot(i, i == 1 ? Type::Computer : Type::Human, i / 3, Any, Any, 0);
     }
@@ -410,7 +410,7 @@ INSTANTIATE_TEST_SUITE_P(WhoLeftOrVanished, LobbyWithoutHost, testing::Bool());
 TEST_F(Lobby, ChatGoesToAllOrToTheTeam)
 {
     lan.Meet(3, 3);
-    for (std::uint8_t i = 0; i < 3; ++i)
+    for (uint8_t i = 0; i < 3; ++i)
     {
         lan.Lobby(0).SetSlot(i, Type::Human, i == 2, Any, Any, 0);
     }

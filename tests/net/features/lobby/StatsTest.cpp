@@ -15,11 +15,11 @@ struct Archive : StatsService
     {
         ByteVector schema, rows;
         std::string name;
-        std::uint32_t version, crc;
+        uint32_t version, crc;
     };
 
-    Job PostStats(ByteVector schema, ByteVector rows, const std::string& name, std::uint32_t version,
-                  std::uint32_t crc) override
+    Job PostStats(ByteVector schema, ByteVector rows, const std::string& name, uint32_t version,
+                  uint32_t crc) override
     {
         struct Sent : AsyncJob
         {
@@ -38,7 +38,7 @@ class Reports : public testing::Test
 protected:
     Reports() { lan.Start(0); }
 
-    void Keep(std::uint64_t matchId, const char* name)
+    void Keep(uint64_t matchId, const char* name)
     {
         ASSERT_TRUE(stats.BeginReport(matchId) && stats.SetReportSchema(name, 1) && stats.EndReport(true));
     }
@@ -47,7 +47,7 @@ protected:
     Lan lan;
     Archive archive;
     StatsInternal stats{archive};
-    std::uint32_t crc = 0;
+    uint32_t crc = 0;
 };
 
 TEST_F(Reports, SchemaAndNestedRowsGoOutAsTwoBlocks)

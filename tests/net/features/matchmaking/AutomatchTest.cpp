@@ -8,7 +8,7 @@ namespace Net
 namespace
 {
 
-constexpr std::uint8_t OneOnOne = 1, TwoOnTwo = 2, ThreeOnThree = 3, AnyArmy = 255;
+constexpr uint8_t OneOnOne = 1, TwoOnTwo = 2, ThreeOnThree = 3, AnyArmy = 255;
 const std::u16string Names[] = {u"anna", u"bert", u"carl", u"dora", u"emil", u"fred"};
 
 class Automatch : public testing::Test
@@ -35,7 +35,7 @@ protected:
 
     void Invite(int leader, int member)
     {
-        const std::uint64_t team = At(leader).GetTeamID();
+        const uint64_t team = At(leader).GetTeamID();
         online.Await<ExtendInvitationReceivedEvent>(member, [&] {
             Invitations(leader).ExtendInvitation(InvitationInfo::Party, team, users[member], {}, 0);
         });
@@ -49,7 +49,7 @@ protected:
     }
 
     /// The leader first, each with his army.
-    bool Search(std::uint8_t type, const std::vector<std::pair<int, std::uint8_t>>& team)
+    bool Search(uint8_t type, const std::vector<std::pair<int, uint8_t>>& team)
     {
         std::vector<AutomatchRaceSelection> races;
         for (const auto& [index, army] : team)
@@ -81,9 +81,9 @@ protected:
     }
 
     /// On every machine: all are ready, each with his army on that army's side.
-    void ExpectSeated(const std::vector<std::pair<int, std::uint8_t>>& players)
+    void ExpectSeated(const std::vector<std::pair<int, uint8_t>>& players)
     {
-        const std::uint64_t matchId = online.Match(players.front().first).matchId;
+        const uint64_t matchId = online.Match(players.front().first).matchId;
         for (const auto& [machine, unused] : players)
         {
             const MatchInfo match = online.Match(machine);
@@ -143,8 +143,7 @@ TEST_F(Automatch, SixPlayersSwapUntilEachSitsOnHisSide)
 {
     Start(6);
     const auto asked = online.Listen<SwapSlotRequestEvent>(1);
-    const std::vector<std::pair<int, std::uint8_t>> players = {{0, 0}, {1, 2}, {2, 0},
-                                                               {3, 1}, {4, 3}, {5, 1}};
+    const std::vector<std::pair<int, uint8_t>> players = {{0, 0}, {1, 2}, {2, 0}, {3, 1}, {4, 3}, {5, 1}};
     for (const auto& player : players)
     {
         Search(ThreeOnThree, {player});
@@ -172,7 +171,7 @@ TEST_F(Automatch, AnOrderThatComesDuringAPollIsFollowedAfterIt)
 TEST_F(Automatch, AnOrderMayOvertakeTheIdOfItsSearchButMustHaveIt)
 {
     Start(1);
-    const std::uint64_t search = At(0).GetTeamID() + 1; // the service counts them together
+    const uint64_t search = At(0).GetTeamID() + 1; // the service counts them together
     Search(OneOnOne, {{0, 0}});
     online.Await<HostEvent>(0, [&] { At(0).OnHostAutomatch({search, users[0], 0, 0, 0}, u"map"); });
     online.Run(1);

@@ -15,10 +15,10 @@ constexpr UserId Newcomer = UserId(99);
 PartySlots Seats(std::string_view text)
 {
     PartySlots slots;
-    for (std::size_t i = 0; i < text.size(); i += 3)
+    for (size_t i = 0; i < text.size(); i += 3)
     {
         PartySlot& slot = slots.emplace_back();
-        slot.team = text[i] == '-' ? SlotPreferences::Any : std::uint8_t(text[i] - '0');
+        slot.team = text[i] == '-' ? SlotPreferences::Any : uint8_t(text[i] - '0');
         slot.user = UserId(text[i + 1] == 'u' ? i + 1 : 0);
         slot.state = SlotInfo::Type(text[i + 1] == 'c' ? 2 : text[i + 1] == 'x');
     }
@@ -28,14 +28,14 @@ PartySlots Seats(std::string_view text)
 
 TEST(PartySlots, ANewcomerEvensTheTeamsOut)
 {
-    const std::pair<const char*, std::uint32_t> cases[] = {{"0u 0. 1. 1.", 2},
-                                                           {"0. 0. 1. 1.", 0},
-                                                           {"0c 0. 1. 1.", 2},
-                                                           {"-u -. -.", 1},
-                                                           {"-. 0u 0.", 2},
-                                                           {"0u 0. 1x 1x", 1},
-                                                           {"0u 1c 1x", SlotInfo::NoIndex},
-                                                           {"", SlotInfo::NoIndex}};
+    const std::pair<const char*, uint32_t> cases[] = {{"0u 0. 1. 1.", 2},
+                                                      {"0. 0. 1. 1.", 0},
+                                                      {"0c 0. 1. 1.", 2},
+                                                      {"-u -. -.", 1},
+                                                      {"-. 0u 0.", 2},
+                                                      {"0u 0. 1x 1x", 1},
+                                                      {"0u 1c 1x", SlotInfo::NoIndex},
+                                                      {"", SlotInfo::NoIndex}};
     for (const auto& [seats, chosen] : cases)
     {
         EXPECT_EQ(ChooseSlot(Seats(seats), Newcomer), chosen) << seats;

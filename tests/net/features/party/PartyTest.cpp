@@ -15,7 +15,7 @@ using namespace PartyMessage;
 using Texts = std::vector<std::string>;
 
 constexpr PartyKey Key = 0x1122334455;
-constexpr std::uint64_t SessionId = 77;
+constexpr uint64_t SessionId = 77;
 constexpr auto Open = SlotInfo::Type::Human, Closed = SlotInfo::Type::Closed;
 const std::u16string Names[] = {u"anna", u"bert", u"carl", u"dora"};
 
@@ -41,8 +41,8 @@ struct AcceptingService : PartyService
         return std::make_unique<Accept>(std::move(outcome));
     }
     Job CreatePublishPartyAsync(const PartyInfo&) override { return calls.push_back("publish"), nullptr; }
-    Job CreateLeavePartyAsync(PartyKey, std::uint64_t) override { return calls.push_back("leave"), nullptr; }
-    void SetHostStation(PartyKey, std::uint64_t, const PartyStation& host, const std::string& text) override
+    Job CreateLeavePartyAsync(PartyKey, uint64_t) override { return calls.push_back("leave"), nullptr; }
+    void SetHostStation(PartyKey, uint64_t, const PartyStation& host, const std::string& text) override
     {
         calls.push_back("host " + Fault::ToNarrow(host.players.at(0).name) + text);
     }
@@ -105,7 +105,7 @@ protected:
     }
 
     /// Anna hosts.
-    void Meet(int count, std::uint32_t seats)
+    void Meet(int count, uint32_t seats)
     {
         for (int i = 0; i < count; ++i)
         {
@@ -153,7 +153,7 @@ protected:
         }
     }
 
-    void Send(int from, const ByteVector& message, std::uint32_t channel = Channel)
+    void Send(int from, const ByteVector& message, uint32_t channel = Channel)
     {
         Session& session = static_cast<PartyInternal&>(At(from)).FindContext(Key)->GetSession();
         static_cast<MessageInternal*>(online.At(from).GetMessageInterface())
@@ -252,7 +252,7 @@ TEST_F(Party, WhoFindsNoSeatIsRefusedOrSentAwayButNeverTheHost)
 TEST_F(Party, AGroupsLeaderNeedsRoomForAllInOneTeam)
 {
     Meet(1, 5);
-    for (const std::uint32_t seat : {0, 1, 2, 3, 4})
+    for (const uint32_t seat : {0, 1, 2, 3, 4})
     {
         At(0).SetSlotState(Key, seat, Open, seat / 3, nullptr);
     }

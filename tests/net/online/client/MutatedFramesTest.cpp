@@ -20,7 +20,7 @@ namespace
 class Relay
 {
 public:
-    explicit Relay(std::uint16_t servicePort)
+    explicit Relay(uint16_t servicePort)
     {
         sock::Address own;
         EXPECT_TRUE(sock::ParseAddress("127.0.0.1:" + std::to_string(servicePort), mService));
@@ -65,9 +65,9 @@ private:
     /// False when `from` has hung up.
     bool Pass(End& from, End& to)
     {
-        std::uint8_t bytes[16384];
+        uint8_t bytes[16384];
         const int count = sock::Receive(from.socket, bytes, sizeof bytes);
-        from.frames.Add({bytes, std::size_t(std::max(count, 0))});
+        from.frames.Add({bytes, size_t(std::max(count, 0))});
         for (OnlineKit::Message message; from.frames.Take(message);)
         {
             ByteVector frame(message.GetBytes().begin(), message.GetBytes().end());
@@ -103,15 +103,25 @@ struct MutatedFrames : testing::Test, Fault::TestLog, Online
     {
         AccountInterface& account = Account(who);
         if (account.IsConnecting() || account.IsLoggingIn() || account.IsSelectingProfile(0))
+        {
             return false;
+        }
         if (!account.IsConnected())
+        {
             account.Connect();
+        }
         else if (!account.IsLoggedIn(0))
+        {
             account.Login(0, names[who], Password);
+        }
         else if (!account.HasSelectedProfile(0))
+        {
             account.SelectProfile(0, names[who]);
+        }
         else
+        {
             return true;
+        }
         return false;
     }
 
@@ -172,7 +182,7 @@ struct MutatedFrames : testing::Test, Fault::TestLog, Online
         const UserId other = users[1 - who];
         std::vector<AdvertisementInfo> games;
         Games(who).GetAdvertisements(AdvertisementInterface::Source::Online, games);
-        const auto army = std::uint8_t(who);
+        const auto army = uint8_t(who);
         switch (mutator.Pick(12))
         {
         case 0:
@@ -218,7 +228,7 @@ TEST_F(MutatedFrames, HarmNeitherGamesNorService)
     relay.tamper = [&](ByteVector& frame) {
         if (mutator.Pick(6) == 0)
         {
-            constexpr std::size_t head = 9; // damage to it loses the frame before a record is read
+            constexpr size_t head = 9; // damage to it loses the frame before a record is read
             frame = mutator.Mutate(frame, mutator.Pick(8) ? head : 0);
             ++mutated;
         }

@@ -15,11 +15,11 @@ namespace
 struct Notifier : testing::Test, Online
 {
     using Online::Run;
-    static constexpr std::uint32_t Sender = 77, Channel = 5;
+    static constexpr uint32_t Sender = 77, Channel = 5;
 
     Notifier() { StartPlayer(0, u"anna"); }
 
-    void Receive(std::uint32_t recipientKind, const std::u16string& subject, const std::u16string& body)
+    void Receive(uint32_t recipientKind, const std::u16string& subject, const std::u16string& body)
     {
         auto* message = new Quazal::TextMessage;
         message->recipient = {recipientKind, Channel};
@@ -90,7 +90,7 @@ TEST_F(Notifier, ACountedMatchIsAnnouncedUnlessItsTextIsBroken)
 
 TEST_F(Notifier, AReportedPingIsKept)
 {
-    std::uint16_t ping = 0;
+    uint16_t ping = 0;
     notifier.ProcessNotificationEvent({Sender, 1000'007, 42, 0, u"bert"});
     EXPECT_TRUE(FindCache<PingCache>()->FindPing(UserId(Sender), ping));
     EXPECT_EQ(ping, 42);
@@ -98,8 +98,8 @@ TEST_F(Notifier, AReportedPingIsKept)
 
 TEST_F(Notifier, SurvivesMutatedNotifications)
 {
-    const std::uint32_t kinds[] = {0, 1, 2, 3, 4, 1000, 1003, 1004, 1005, 4'000'000};
-    const std::uint32_t numbers[] = {0, 1, 2, 255, 256, 0x7FFFFFFF, 0xFFFFFFFF};
+    const uint32_t kinds[] = {0, 1, 2, 3, 4, 1000, 1003, 1004, 1005, 4'000'000};
+    const uint32_t numbers[] = {0, 1, 2, 255, 256, 0x7FFFFFFF, 0xFFFFFFFF};
     const char16_t* words[] = {u"1",    u"-1",     u"99999999999999999999", u"%s%n",
                                u"bert", u"\xD800", u"udp:/PID=2;"};
     std::minstd_rand random;
@@ -111,7 +111,7 @@ TEST_F(Notifier, SurvivesMutatedNotifications)
         {
             text += pick(words) + std::u16string(u" ");
         }
-        notifier.ProcessNotificationEvent({pick(numbers), pick(kinds) * 1000 + std::uint32_t(random() % 16),
+        notifier.ProcessNotificationEvent({pick(numbers), pick(kinds) * 1000 + uint32_t(random() % 16),
                                            pick(numbers), pick(numbers), text});
         Run(0.01f);
     }

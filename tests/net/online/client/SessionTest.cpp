@@ -27,7 +27,7 @@ struct Session : testing::Test, Online
 
 TEST(ResultNames, NameFacilityAndCode)
 {
-    const std::pair<std::uint32_t, const char*> cases[] = {
+    const std::pair<uint32_t, const char*> cases[] = {
         {0x80030069, "(3:105) RendezVousErrorCode::ConcurrentLoginDenied"},
         {0x00010001, "(1:1) CoreSuccessCode::Success"},
         {0x80050063, "(5:99) Transport::(unknown)"},

@@ -11,11 +11,11 @@ namespace
 
 struct Searches : ListedGames
 {
-    static constexpr std::uint8_t OneAgainstOne = 1;
+    static constexpr uint8_t OneAgainstOne = 1;
 
     AutomatchInterface& Automatch(int index) { return *At(index).GetAutomatchInterface(); }
 
-    void Search(int index, std::uint8_t army, const std::vector<std::u16string>& vetoes = {})
+    void Search(int index, uint8_t army, const std::vector<std::u16string>& vetoes = {})
     {
         if (!Automatch(index).IsInTeam())
         {
@@ -24,7 +24,7 @@ struct Searches : ListedGames
         }
         const UserId user = User(index);
         ASSERT_TRUE(
-            Automatch(index).StartPolling(OneAgainstOne, {{user, army, std::uint8_t(army % 2)}}, vetoes, ""));
+            Automatch(index).StartPolling(OneAgainstOne, {{user, army, uint8_t(army % 2)}}, vetoes, ""));
     }
 };
 
@@ -65,7 +65,7 @@ TEST_F(Searches, TheWishNamesArmyAndVetoesAndAnUnknownSearchEnds)
     SignUp(1);
     std::string wish;
     service->GetCalls().Serve<Methods::CreateAutoMatch>(
-        [&](Ostra::Session&, auto& races, auto& holder, auto&, auto&, std::uint32_t& id, auto&...) {
+        [&](Ostra::Session&, auto& races, auto& holder, auto&, auto&, uint32_t& id, auto&...) {
             const auto& game = dynamic_cast<const Quazal::OstraMatchGame&>(*holder.Get());
             wish = Fault::Format("%u %u %u, %u %u %S %S", races.at(0).SelectionID, races[0].SelectionValue1,
                                  races[0].SelectionValue2, game.MatchTypeID, game.AutomatchValue1,

@@ -22,13 +22,13 @@ struct Invited : ListedGames
     }
 
     /// Whether Anna's invitation went out.
-    bool Invite(Kind kind, std::uint64_t context, UserId user, const std::u16string& text = {})
+    bool Invite(Kind kind, uint64_t context, UserId user, const std::u16string& text = {})
     {
         const auto request = [&] { Invitations(Anna).ExtendInvitation(kind, context, user, text, 0); };
         return Await<ExtendInvitationEvent>(Anna, request).success;
     }
 
-    InvitationInfo InviteBert(Kind kind, std::uint64_t context, const std::u16string& text = {})
+    InvitationInfo InviteBert(Kind kind, uint64_t context, const std::u16string& text = {})
     {
         return Await<ExtendInvitationReceivedEvent>(Bert,
                                                     [&] { EXPECT_TRUE(Invite(kind, context, bert, text)); })
@@ -36,7 +36,7 @@ struct Invited : ListedGames
     }
 
     /// Sent by Anna, and received by Bert.
-    std::pair<std::size_t, std::size_t> CountOpen()
+    std::pair<size_t, size_t> CountOpen()
     {
         std::vector<InvitationInfo> sent, received;
         Invitations(Anna).GetSentInvitations(Kind::NoKind, LocalController, sent);
@@ -44,13 +44,13 @@ struct Invited : ListedGames
         return {sent.size(), received.size()};
     }
 
-    static constexpr std::pair<std::size_t, std::size_t> None{0, 0}, One{1, 1};
+    static constexpr std::pair<size_t, size_t> None{0, 0}, One{1, 1};
     UserId anna = UserId::None, bert = UserId::None;
 };
 
 TEST_F(Invited, TheInvitationBringsTheGameAndItsPassword)
 {
-    const std::uint64_t id = Open(Anna, u"secret");
+    const uint64_t id = Open(Anna, u"secret");
     const InvitationInfo invitation = InviteBert(Kind::Game, id, u"secret");
     EXPECT_TRUE(invitation.sender.name == u"Anna" && invitation.recipient.name == u"Bert");
     EXPECT_EQ(CountOpen(), One);
@@ -72,8 +72,8 @@ TEST_F(Invited, TheInvitationBringsTheGameAndItsPassword)
 
 TEST_F(Invited, WhatMakesNoSenseIsNotSent)
 {
-    const std::uint64_t id = Open(Anna, u"secret");
-    const std::tuple<Kind, std::uint64_t, UserId, const char16_t*> cases[] = {
+    const uint64_t id = Open(Anna, u"secret");
+    const std::tuple<Kind, uint64_t, UserId, const char16_t*> cases[] = {
         {Kind::Game, id, bert, u"wrong"},          {Kind::Game, id + 1, bert, u"secret"},
         {Kind::Game, id, UserId::None, u"secret"}, {Kind::Party, id, bert, u""},
         {Kind::JoinRequest, id, bert, u""},        {Kind(4), id, bert, u"secret"}};
@@ -93,7 +93,7 @@ TEST_F(Invited, WhatMakesNoSenseIsNotSent)
 
 TEST_F(Invited, ASecondOneFailsAndTakesTheFirstAlong)
 {
-    const std::uint64_t id = Open(Anna);
+    const uint64_t id = Open(Anna);
     InviteBert(Kind::Game, id);
     EXPECT_FALSE(Invite(Kind::Game, id, bert));
     EXPECT_EQ(CountOpen().first, 0u);
@@ -108,7 +108,7 @@ TEST_F(Invited, ASecondOneFailsAndTakesTheFirstAlong)
 TEST_F(Invited, ItIsWithdrawnAfterThirtySecondsAndWhenItsSenderGoes)
 {
     const auto withdrawn = Listen<CancelInvitationReceivedEvent>(Bert);
-    const std::uint64_t id = Open(Anna);
+    const uint64_t id = Open(Anna);
     Invite(Kind::Game, id, bert);
     Run(25);
     EXPECT_EQ(CountOpen(), One);
@@ -128,7 +128,7 @@ TEST_F(Invited, ItIsWithdrawnAfterThirtySecondsAndWhenItsSenderGoes)
 
 TEST_F(Invited, OneThatIsWithdrawnOnItsWayNeverShows)
 {
-    const std::uint64_t id = Open(Anna);
+    const uint64_t id = Open(Anna);
     Fetch(Bert); // his next fetch, which the invitation waits for, is some seconds away
     const auto received = Listen<ExtendInvitationReceivedEvent>(Bert);
     Invite(Kind::Game, id, bert);
@@ -140,7 +140,7 @@ TEST_F(Invited, OneThatIsWithdrawnOnItsWayNeverShows)
 
 TEST_F(Invited, WithoutTheServiceEveryRequestStillEndsInItsEvent)
 {
-    const std::uint64_t id = Open(Anna);
+    const uint64_t id = Open(Anna);
     InviteBert(Kind::Game, id);
     const auto withdrawn = Listen<CancelInvitationReceivedEvent>(Bert);
     const auto cancelled = Listen<CancelInvitationEvent>(Anna);
@@ -165,7 +165,7 @@ TEST_F(Invited, RequestsToJoinAreAnsweredUnlessThereIsAPassword)
     };
     EXPECT_EQ(Await<ReplyToInvitationReceivedEvent>(Anna, ask).reply, 8u);
 
-    const std::uint64_t id = Open(Bert);
+    const uint64_t id = Open(Bert);
     EXPECT_EQ(Await<ReplyToInvitationReceivedEvent>(Anna, ask).reply, 1u);
     Run(10);
     EXPECT_TRUE(invited->at(0).invitation.kind == Kind::Game && invited->at(0).invitation.context == id);
@@ -198,7 +198,7 @@ TEST_F(Invited, OneToATeamThatIsGoneIsStillWithdrawn)
 {
     ASSERT_TRUE(At(Anna).GetAutomatchInterface()->CreateParty());
     Run(1);
-    const std::uint64_t team = At(Anna).GetAutomatchInterface()->GetTeamID();
+    const uint64_t team = At(Anna).GetAutomatchInterface()->GetTeamID();
     InviteBert(Kind::Party, team);
     At(Anna);
     StartRequest(ServiceLayer::Get().automatch->CreateDestroyPartyAsync(team));
@@ -215,7 +215,7 @@ TEST_F(Invited, ATeamsInvitationEndsWithAFreshPing)
     ASSERT_TRUE(team.CreateParty());
     Run(1);
     const auto pings = Listen<GetPingEvent>(Anna);
-    for (const std::uint32_t reply : {2, 1})
+    for (const uint32_t reply : {2, 1})
     {
         pings->clear();
         At(Anna);

@@ -35,7 +35,7 @@ struct ListedGames : testing::Test, Fault::TestLog, Online
     }
 
     /// Hosts a game and shows it. Answers its id.
-    std::uint64_t Open(int index, const std::u16string& password = {})
+    uint64_t Open(int index, const std::u16string& password = {})
     {
         const HostEvent hosted = TryToHost(index, password);
         EXPECT_TRUE(hosted.success);

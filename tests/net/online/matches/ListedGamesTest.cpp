@@ -18,7 +18,7 @@ TEST_F(ListedGames, TheListFollowsTheHostsChanges)
     SignUp(2);
     const ModInfo build{"mod", "600", "mod.dll", 1, 2, 3, 1};
     Games(Anna).SetVersionInfo(build);
-    const std::uint64_t id = Open(Anna, u"secret");
+    const uint64_t id = Open(Anna, u"secret");
 
     const AdvertisementInfo game = Fetch(Bert).at(0);
     EXPECT_EQ(game.matchId, id);
@@ -49,13 +49,13 @@ TEST_F(ListedGames, TheListFollowsTheHostsChanges)
 TEST_F(ListedGames, ALongListComesInPagesAndAWantedGameFirst)
 {
     SignUp(1);
-    std::vector<std::uint32_t> asked;
+    std::vector<uint32_t> asked;
     service->GetCalls().Serve<Methods::QueryMatch>(
-        [&](Ostra::Session&, std::uint32_t first, auto& ids, auto& maps, auto& rows) {
+        [&](Ostra::Session&, uint32_t first, auto& ids, auto& maps, auto& rows) {
             asked.push_back(first);
             ids = {10, 20, 30, 40, 50};
             maps = {u"ford"};
-            for (const std::uint32_t id : ids)
+            for (const uint32_t id : ids)
             {
                 if (id >= first && rows.size() < 2)
                 {
@@ -85,7 +85,7 @@ TEST_F(ListedGames, AJoinProbesOnlyThoseWhoCameEarlier)
     SignUp(2);
     Open(Anna);
     const AdvertisementInfo game = Fetch(Bert).at(0);
-    const std::string bert = std::to_string(std::uint32_t(User(Bert)));
+    const std::string bert = std::to_string(uint32_t(User(Bert)));
     service->GetCalls().Serve<Methods::JoinMatch>([&](Ostra::Session&, auto, auto&, auto& urls) {
         urls = {u"garbage", Fault::ToWide("udp:/PID=" + bert), u"udp:/address=10.0.0.9;port=1;PID=77"};
     });
@@ -138,7 +138,7 @@ TEST_F(ListedGames, AJoinThatFailsSaysWhy)
     Open(Anna, u"secret");
     const AdvertisementInfo game = Fetch(Bert).at(0);
     EXPECT_EQ(Enter(Bert, game, u"guess").result, JoinEvent::R_PasswordMismatch);
-    for (const std::uint32_t seats : {1, 4})
+    for (const uint32_t seats : {1, 4})
     {
         Lobby(Anna).SetMaxPlayers(seats);
         Run(2);
@@ -224,7 +224,7 @@ TEST_F(ListedGames, HostingEndsWhateverBecomesOfTheService)
 
 struct PlayedGames : ListedGames
 {
-    static constexpr std::int32_t Killed = 3, Won = 5, Playing = 6;
+    static constexpr int32_t Killed = 3, Won = 5, Playing = 6;
 
     void SetUp() override
     {
@@ -235,7 +235,7 @@ struct PlayedGames : ListedGames
         Run(1);
     }
 
-    void Report(int index, std::int32_t annas, std::int32_t berts)
+    void Report(int index, int32_t annas, int32_t berts)
     {
         const MatchResults results{1, {{User(Anna), annas, 0, 0, 1000}, {User(Bert), berts, 1, 1, 1001}}};
         EXPECT_TRUE(Lobby(index).ReportMatchResults(LocalController, results));
@@ -257,7 +257,7 @@ struct PlayedGames : ListedGames
         return text;
     }
 
-    std::uint64_t id = 0;
+    uint64_t id = 0;
 };
 
 TEST_F(PlayedGames, TheResultCountsAndOnePlayerSendsTheStatistics)

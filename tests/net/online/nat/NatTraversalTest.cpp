@@ -33,21 +33,29 @@ public:
     ~RoutedWire() override
     {
         for (auto& [destination, port] : mPorts)
+        {
             sock::Close(port.socket);
+        }
     }
 
     Address GetLocalAddress() const override { return mLocal; }
     Address GetBroadcastAddress() const override { return sock::Address{0xFFFFFFFF, 6112}; }
 
-    SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) override
+    SendResult Send(const Address& to, std::span<const uint8_t> datagram) override
     {
         if (isBusy)
+        {
             return SendResult::Busy;
+        }
         sent.push_back({to, {datagram.begin(), datagram.end()}});
         if (to == mLocal)
+        {
             mToItself.push_back(sent.back().datagram);
+        }
         if (sock::ToText(to.ip) != "127.0.0.1")
+        {
             return SendResult::Sent;
+        }
         Port& port = mPorts[mRouter == Router::Strict ? to : Address()];
         Expire(port);
         if (port.socket == sock::kNone)
@@ -73,12 +81,14 @@ public:
         for (auto& [destination, port] : mPorts)
         {
             Expire(port);
-            std::uint8_t bytes[MaxReceivedSize];
+            uint8_t bytes[MaxReceivedSize];
             sock::Address sender;
             for (int size; (size = sock::ReceiveFrom(port.socket, bytes, sizeof bytes, sender)) >= 0;)
             {
                 if (mRouter != Router::Open && !port.admitted.contains(sender))
+                {
                     continue;
+                }
                 from = sender;
                 datagram.assign(bytes, bytes + size);
                 return true;
@@ -95,7 +105,7 @@ private:
     {
         sock::Socket socket = sock::kNone;
         std::set<Address> admitted;
-        std::uint32_t lastUsed = 0;
+        uint32_t lastUsed = 0;
     };
 
     static void Expire(Port& port)
@@ -135,7 +145,7 @@ struct Machine final : Net::NatSession, Net::Transport::UnroutedListener
     NATTransportAdapter* GetTransportAdapter() const override { return adapter.get(); }
     std::string GetPublicURL() const override { return publicUrl; }
 
-    void OnUnroutedPacket(const Address& from, std::uint8_t, std::span<const std::uint8_t>) override
+    void OnUnroutedPacket(const Address& from, uint8_t, std::span<const uint8_t>) override
     {
         heardFrom.push_back(from);
     }
@@ -177,7 +187,9 @@ protected:
             clock.Sleep(50);
             service->Run(0);
             for (const auto& game : games)
+            {
                 game->Update();
+            }
         }
     }
 
@@ -235,7 +247,9 @@ TEST_F(NatTraversalTest, GamesBehindRoutersFindEachOther)
         const URLProbe probe = Probe(guest, {host.urls[1], host.urls[0]});
         ASSERT_EQ(probe.roundTrip >= 0, one.meet);
         if (!one.meet)
+        {
             continue;
+        }
 
         // The game's own datagrams take the way that the probes have opened, in both directions.
         const ByteVector message = {9};
@@ -247,7 +261,9 @@ TEST_F(NatTraversalTest, GamesBehindRoutersFindEachOther)
         EXPECT_EQ(guest.heardFrom, std::vector{Net::GetStationAddress(host.urls[0])});
     }
     for (const char* line : {"(server probe)", "(direct)", "(strict)", "QuazalLog - [udp:/address=127.0.0.1"})
+    {
         EXPECT_TRUE(log.Contains(line)) << line;
+    }
 }
 
 TEST_F(NatTraversalTest, NobodyIsMadeToProbeAStranger)
@@ -268,7 +284,7 @@ TEST_F(NatTraversalTest, NobodyIsMadeToProbeAStranger)
 TEST_F(NatTraversalTest, ProbesCarryThePublicUrlAndWaitForABusyWire)
 {
     Machine& game = Start(Router::Open);
-    for (const std::size_t length : {0, 255, 256})
+    for (const size_t length : {0, 255, 256})
     {
         game.publicUrl.assign(length, 'u');
         game.wire->sent.clear();

@@ -9,18 +9,18 @@ namespace
 
 struct AccountJobs : PeopleTest
 {
-    std::uint32_t Create(const std::u16string& name, const std::u16string& email = u"a@b.c")
+    uint32_t Create(const std::u16string& name, const std::u16string& email = u"a@b.c")
     {
         const AccountCreateInfo info{name, Password, email, 2, u"Rex", u"Anna A.", u"Here", u"There", true};
         return Await<CreateAccountEvent>(0, [&] { Accounts(0).CreateAccount(info); }).info.result;
     }
 
-    std::uint32_t CreateProfile(const std::u16string& name)
+    uint32_t CreateProfile(const std::u16string& name)
     {
         return Await<CreateProfileEvent>(0, [&] { Accounts(0).CreateProfile(0, name); }).request.result;
     }
 
-    std::uint32_t DeleteProfile(const std::u16string& name)
+    uint32_t DeleteProfile(const std::u16string& name)
     {
         return Await<DeleteProfileEvent>(0, [&] { Accounts(0).DeleteProfile(0, name); }).request.result;
     }
@@ -35,7 +35,7 @@ struct AccountJobs : PeopleTest
         return Await<LoginEvent>(0, [&] { Account(0).Login(0, u"anna", password); }).success;
     }
 
-    std::size_t CountProfiles()
+    size_t CountProfiles()
     {
         std::vector<UserInfo> profiles;
         Account(0).GetProfiles(0, profiles);
@@ -76,8 +76,8 @@ TEST_F(AccountJobs, AnAccountGoesOutInTheOrderOfTheCall)
     StartGuest(0);
     std::string seen;
     service->GetCalls().Serve<Methods::CreateAccount>(
-        [&](Ostra::Session&, auto& name, auto& digest, auto& email, auto& unused, std::uint32_t question,
-            auto& answer, auto&, auto& person, auto& line1, auto& line2, bool box, std::uint32_t& result) {
+        [&](Ostra::Session&, auto& name, auto& digest, auto& email, auto& unused, uint32_t question,
+            auto& answer, auto&, auto& person, auto& line1, auto& line2, bool box, uint32_t& result) {
             EXPECT_EQ(Fault::ToNarrow(digest.GetText()), HashPasswordMD5(Password));
             seen = Fault::Format("%s|%s|%u|%u|%s|%s|%s|%s|%d", name.GetText(), email.GetText(), unused.size(),
                                  question, answer.GetText(), person.GetText(), line1.GetText(),

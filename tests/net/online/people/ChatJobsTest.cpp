@@ -10,12 +10,12 @@ struct ChatJobs : PeopleTest
 {
     using Names = std::vector<std::u16string>;
 
-    JoinChannelEvent Enter(int index, std::uint32_t channel)
+    JoinChannelEvent Enter(int index, uint32_t channel)
     {
         return Await<JoinChannelEvent>(index, [&] { Chat(index).JoinChannel(channel); });
     }
 
-    Names Members(int index, std::uint32_t channel)
+    Names Members(int index, uint32_t channel)
     {
         Run(0.2f);
         std::vector<UserInfo> users;
@@ -38,7 +38,7 @@ TEST_F(ChatJobs, PeopleMeetTalkAndPartInAChannel)
     Chat(0).GetChannels(channels);
     ASSERT_EQ(channels.size(), 3u);
     EXPECT_EQ(channels[1].name, u"Looking for a team");
-    const std::uint32_t channel = channels[1].id;
+    const uint32_t channel = channels[1].id;
     const auto lines = Listen<ChatReceivedEvent>(1);
     const auto departures = Listen<UserLeftChannelEvent>(0);
 
@@ -83,9 +83,9 @@ TEST_F(ChatJobs, OfTwoJoinsOfOneChannelTheFirstGoesOn)
 TEST_F(ChatJobs, AChannelThatRefusesLeadsToAnotherUntilNoneIsLeft)
 {
     StartPeople(1);
-    std::vector<std::uint32_t> tried;
-    std::uint32_t open = 0;
-    service->GetCalls().Serve<Methods::Participate>([&](Ostra::Session&, std::uint32_t channel, auto&) {
+    std::vector<uint32_t> tried;
+    uint32_t open = 0;
+    service->GetCalls().Serve<Methods::Participate>([&](Ostra::Session&, uint32_t channel, auto&) {
         tried.push_back(channel);
         Ostra::Require(channel == open, OnlineKit::Result::AccessDenied);
     });

@@ -11,7 +11,7 @@ namespace
 /// two are a team. Anna has never played.
 struct LeaderboardJobs : PeopleTest
 {
-    static constexpr std::uint32_t Race = 2, MatchType = 1, TeamMatchType = 5, Team = 1;
+    static constexpr uint32_t Race = 2, MatchType = 1, TeamMatchType = 5, Team = 1;
 
     LeaderboardJobs()
     {
@@ -58,7 +58,7 @@ struct LeaderboardJobs : PeopleTest
         return Await<GetLeaderboardEvent>(0, [&] { Boards(0).RequestLeaderboard(0, query); });
     }
 
-    GetLeaderboardNearUserEvent Near(const std::u16string& name, std::uint32_t above)
+    GetLeaderboardNearUserEvent Near(const std::u16string& name, uint32_t above)
     {
         const LeaderboardNearUserQuery query{name, Statistic::Rating, Race, MatchType, above, 3};
         return Await<GetLeaderboardNearUserEvent>(0, [&] { Boards(0).RequestLeaderboardNearUser(0, query); });

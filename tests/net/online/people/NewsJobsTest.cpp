@@ -31,7 +31,7 @@ TEST_F(NewsJobs, CountersComeWithTheLocalTime)
 {
     StartPeople(1);
     Quazal::OstraOnlineStats counters;
-    constexpr std::uint32_t time = 86400 * 34 + 3600 * 13 + 60 * 7;
+    constexpr uint32_t time = 86400 * 34 + 3600 * 13 + 60 * 7;
     Quazal::OstraOnlineStats::Fields(counters) = std::tuple(1, 2, 3, 4, time, 6, 7, 8, 9, 10, 11);
     Lie<Methods::GetOnlineStats>({counters});
     setenv("TZ", "UTC", 1);
@@ -43,7 +43,7 @@ TEST_F(NewsJobs, CountersComeWithTheLocalTime)
     EXPECT_EQ(std::tie(stats.usersOnline, stats.accounts, stats.listedMatches, stats.playedMatches),
               std::tuple(1u, 2u, 3u, 4u));
     EXPECT_EQ(stats.startTime, u"04-02-1970 13:07");
-    EXPECT_EQ(stats.runningMatches, (std::array<std::uint32_t, 6>{6, 7, 8, 9, 10, 11}));
+    EXPECT_EQ(stats.runningMatches, (std::array<uint32_t, 6>{6, 7, 8, 9, 10, 11}));
 }
 
 TEST_F(NewsJobs, AFailedFetchIsTriedAgainAfterAMinute)

@@ -23,7 +23,7 @@ struct PeopleTest : testing::Test, Online
     {
         for (int i = 0; i < count; ++i)
         {
-            StartPlayer(i, std::array{u"anna", u"bert", u"carl"}[std::size_t(i)]);
+            StartPlayer(i, std::array{u"anna", u"bert", u"carl"}[size_t(i)]);
         }
         Run(5); // the channels are listed, and the caches are ready for their next batches
     }
@@ -39,12 +39,10 @@ struct PeopleTest : testing::Test, Online
     {
         service->GetCalls().Serve<Method>([results](Ostra::Session&, auto&&... arguments) {
             const auto all = std::tie(arguments...);
-            constexpr std::size_t first = std::tuple_size_v<typename Method::Parameters>;
-            [&]<std::size_t... i>(std::index_sequence<i...>)
-            {
+            constexpr size_t first = std::tuple_size_v<typename Method::Parameters>;
+            [&]<size_t... i>(std::index_sequence<i...>) {
                 ((std::get<first + i>(all) = std::get<i>(results)), ...);
-            }
-            (std::make_index_sequence<sizeof...(arguments) - first>());
+            }(std::make_index_sequence<sizeof...(arguments) - first>());
         });
     }
 

@@ -64,7 +64,7 @@ TEST_F(Stubs, RequestsHaveTheirBytes)
 
 TEST_F(Stubs, AResultThatNobodyWantsIsStillConsumed)
 {
-    std::vector<std::uint32_t> ids{99};
+    std::vector<uint32_t> ids{99};
     std::vector<MatchAdvertisement> rows;
     MatchAdvertisement row;
     row.Name = u"ford";
@@ -72,7 +72,7 @@ TEST_F(Stubs, AResultThatNobodyWantsIsStillConsumed)
 
     EXPECT_EQ(Answer(Hex("01800000 01000000 05000000 01000000 0200 6d00 0000") + BytesOf(std::vector{row})),
               OnlineKit::Result::Success);
-    EXPECT_EQ(ids, std::vector<std::uint32_t>{5});
+    EXPECT_EQ(ids, std::vector<uint32_t>{5});
     EXPECT_EQ(rows.at(0).Name, u"ford");
 }
 
@@ -147,7 +147,7 @@ TEST(QuazalInitializer, TheClockGoesOnAcrossItsWrap)
     Plat::FakeClock clock;
     Plat::Time::SetClock(&clock);
     const QuazalInitializer initializer;
-    const std::uint64_t start = SystemClock::GetTime();
+    const uint64_t start = SystemClock::GetTime();
     for (int i = 0; i < 3; ++i)
     {
         clock.Sleep(0x70000000);

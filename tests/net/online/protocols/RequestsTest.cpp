@@ -30,10 +30,12 @@ struct Requests : testing::Test
         Bytes wanted;
         for (std::string_view rest = expected; !rest.empty();)
         {
-            const std::size_t quote = std::min(rest.find('\''), rest.size());
+            const size_t quote = std::min(rest.find('\''), rest.size());
             wanted = wanted + Hex(rest.substr(0, quote));
             if (quote < rest.size())
-                wanted = wanted + Bytes{2, 0, std::uint8_t(rest[quote + 1]), 0, 0, 0};
+            {
+                wanted = wanted + Bytes{2, 0, uint8_t(rest[quote + 1]), 0, 0, 0};
+            }
             rest.remove_prefix(std::min(quote + 3, rest.size()));
         }
         Bytes heard = service.Hear();

@@ -6,6 +6,7 @@
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/PathMap.h"
+#include "kits/world/Player.h"
 #include "kits/world/UnitGrid.h"
 #include "kits/world/World.h"
 
@@ -44,6 +45,21 @@ float GetRange(std::span<Entity* const> members)
         }
     }
     return range;
+}
+
+/// So that an army doesn't fire at one man.
+std::vector<uint32_t> GetFoughtBy(const Player& player)
+{
+    std::vector<uint32_t> fought;
+    for (const Squad* squad : player.GetSquads())
+    {
+        if (const uint32_t enemy =
+                squad->GetController() ? squad->GetController()->GetOrders().GetEnemy() : 0)
+        {
+            fought.push_back(enemy);
+        }
+    }
+    return fought;
 }
 
 /// Rows of four across the heading.
@@ -296,8 +312,15 @@ void OrderQueue::LookForEnemy(World& world, Members members)
         return !entity ||
                Flat::Distance(place, Flat::Of(entity->GetPosition())) <= range + entity->GetRadius();
     });
-    const uint32_t enemy = world.GetUnitGrid().FindEnemy(leader.GetOwner(), place,
-                                                         marching ? range + Eyesight : range, mOutOfReach);
+    const auto find = [&](std::span<const uint32_t> fought) {
+        return world.GetUnitGrid().FindEnemy(leader.GetOwner(), place, marching ? range + Eyesight : range,
+                                             mOutOfReach, fought);
+    };
+    uint32_t enemy = find({});
+    if (enemy)
+    {
+        enemy = find(GetFoughtBy(*leader.GetOwner()));
+    }
     if (!enemy || enemy == mEnemy)
     {
         return;

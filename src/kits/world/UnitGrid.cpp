@@ -67,7 +67,7 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
 }
 
 uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float range,
-                             std::span<const uint32_t> except) const
+                             std::span<const uint32_t> except, std::span<const uint32_t> fought) const
 {
     if (!owner)
     {
@@ -83,11 +83,12 @@ uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float r
             return;
         }
         const float reach = range + unit.radius;
-        const float distance = Flat::LengthSq(Flat::Sub(unit.place, centre));
-        if (distance > reach * reach)
+        float distance = Flat::Distance(unit.place, centre);
+        if (distance > reach)
         {
             return;
         }
+        distance += Crowding * float(std::ranges::count(fought, unit.id));
         const bool better = unit.fights > bestFights || distance < bestDistance ||
                             (distance == bestDistance && unit.id < best);
         if (!better || std::find(except.begin(), except.end(), unit.id) != except.end())

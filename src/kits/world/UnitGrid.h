@@ -42,14 +42,15 @@ public:
     }
 
     /// The nearest enemy of `owner` whose edge lies within the range; those who can shoot come first. 0 for
-    /// none.
+    /// none. Whoever is in `fought`, once for each who fights him, counts as farther away.
     uint32_t FindEnemy(const Player* owner, Math::Vector2f centre, float range,
-                       std::span<const uint32_t> except = {}) const;
+                       std::span<const uint32_t> except = {}, std::span<const uint32_t> fought = {}) const;
 
     float GetLargestRadius() const { return mLargestRadius; } ///< of all things
 
 private:
     static constexpr float SquareSize = 8;
+    static constexpr float Crowding = 5;
 
     static int Index(float coordinate, float half, int count)
     {

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <set>
 
 #include "TestGround.h"
 #include "TestMatch.h"
@@ -149,7 +150,7 @@ TEST(Battle, EveryPeerComputesTheSame)
 
     // The sum of the last frame is the same in every build. A change of the rules changes it; a new compiler
     // or another optimisation level must not.
-    EXPECT_EQ(first.back(), 1322096228u);
+    EXPECT_EQ(first.back(), 259509446u);
 }
 
 TEST(Battle, ALoadedGameGoesOnAsTheSavedOne)
@@ -415,6 +416,25 @@ TEST(Combat, ASquadThatIsHitFromAfarAnswers)
     match.RunSeconds(30);
     EXPECT_TRUE(match.GetPlayer(1)->GetSquads().empty()) << "the riflemen never went near enough";
     EXPECT_FALSE(rifles->Empty());
+}
+
+TEST(Combat, AnArmyDoesNotAimAtOneMan)
+{
+    Match match;
+    for (int i = 0; i < 4; ++i)
+    {
+        Squad* tank = match.AddSquad("sbps\\tank", 0, 0, float(-5 * i));
+        match.AddSquad("sbps\\tank", 1, float(4 * i), 20);
+        match.Command(StandardCommand::AttackMove, match.GetPlayer(0), {tank}, Bytes(0.0f, 100.0f));
+    }
+    match.Run(4);
+    std::set<uint32_t> enemies;
+    for (const Squad* tank : match.GetPlayer(0)->GetSquads())
+    {
+        enemies.insert(tank->GetController()->GetOrders().GetEnemy());
+    }
+    EXPECT_EQ(enemies.size(), 4u);
+    EXPECT_FALSE(enemies.contains(0));
 }
 
 TEST(Combat, AnEnemyAcrossTheRiverDoesNotHoldUpTheMarch)

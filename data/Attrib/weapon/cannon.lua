@@ -1,6 +1,6 @@
 Bags = {
     WeaponBag = {
-        range = 30, damage = 80, reload = 1.5, accuracy = 0.6, aimSeconds = 0.5, craterRadius = 2,
+        range = 30, damage = 80, reload = 1.5, accuracy = 0.7, aimSeconds = 0.3, craterRadius = 2,
         fireAction = "cannon",
         hitAction = "hit_cannon",
         killAction = "kill_cannon",

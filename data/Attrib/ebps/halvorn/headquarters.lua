@@ -9,6 +9,6 @@ Bags = {
         wreckAction = "wreck_building",
     },
     SimTemplateBag = { radius = 6, category = 3 },
-    HealthBag = { health = 1500, armour = 4, corpseSeconds = 120, solidCorpse = true },
+    HealthBag = { health = 1500, armour = 7, corpseSeconds = 120, solidCorpse = true },
     ProducerBag = { squads = { "sbps\\halvorn\\rifles", "sbps\\halvorn\\tank" } },
 }

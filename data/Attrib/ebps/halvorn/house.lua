@@ -7,7 +7,7 @@ Bags = {
         wreckAction = "wreck_building",
     },
     SimTemplateBag = { radius = 4, category = 5 },
-    HealthBag = { health = 1200, armour = 4, corpseSeconds = 3600, solidCorpse = true }, -- the ruin stays
+    HealthBag = { health = 1200, armour = 7, corpseSeconds = 3600, solidCorpse = true }, -- the ruin stays
     BuildingBag = {
         panelHealth = 60,
         wallAction = "wall_falls",

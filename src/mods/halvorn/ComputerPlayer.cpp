@@ -394,7 +394,8 @@ void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& 
     }
     const bool isAttacking =
         !TakeIf(free, [&](const Squad* squad) { return IsGoing(*squad, *target, CampRadius); }).empty();
-    const size_t fewer = size_t(std::max(mNow - mLastAttack, 0.0f) / Patience);
+    const float waiting = mNow - std::max(mLastAttack, character.peaceSeconds);
+    const size_t fewer = size_t(std::max(waiting, 0.0f) / Patience);
     const size_t needed = isAttacking && !character.gathers ? 1
                           : character.armySquads > fewer    ? character.armySquads - fewer
                                                             : 1;

@@ -6,6 +6,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/world/Extensions.h"
+#include "kits/world/PathMap.h"
 #include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/Outlook.h"
 #include "mods/halvorn/Simulation.h"
@@ -87,6 +88,23 @@ Flat::Vec GetHome(const Outlook& outlook)
 {
     const Entity* home = outlook.FindHome();
     return home ? PlaceOf(home) : PlaceOf(outlook.squads.front());
+}
+
+/// Too deep to wade: whoever has to go round it comes late.
+bool IsWaterBetween(const World& world, Flat::Vec from, Flat::Vec to)
+{
+    constexpr int steps = 16;
+    const SimTerrain* terrain = world.GetTerrain();
+    for (int i = 1; terrain && i < steps; ++i)
+    {
+        const Flat::Vec place = Flat::Add(from, Flat::Scale(Flat::Sub(to, from), float(i) / steps));
+        if (terrain->GetWaterHeight(place.x, place.y) - terrain->GetHeight(place.x, place.y) >
+            PathMap::FordDepth)
+        {
+            return true;
+        }
+    }
+    return false;
 }
 
 /// Moves those out of the list who fulfil the condition.
@@ -212,7 +230,7 @@ void ComputerPlayer::Think(World& world, Player& player)
         return;
     }
     Squads free = outlook.squads;
-    ChooseFights(outlook, free, orders);
+    ChooseFights(world, outlook, free, orders);
     Defend(outlook, free, orders);
     Expand(outlook, free, orders);
     Attack(world, outlook, free, orders);
@@ -273,7 +291,8 @@ void ComputerPlayer::Buy(const Outlook& outlook, PlayerOrders& orders)
 
 /// All who are near fight together where they are stronger, and leave before the first shot where they
 /// aren't.
-void ComputerPlayer::ChooseFights(const Outlook& outlook, Squads& free, PlayerOrders& orders)
+void ComputerPlayer::ChooseFights(const World& world, const Outlook& outlook, Squads& free,
+                                  PlayerOrders& orders)
 {
     const Entity* home = outlook.FindHome();
     if (!GetCharacter().choosesFights || !home)
@@ -283,8 +302,11 @@ void ComputerPlayer::ChooseFights(const Outlook& outlook, Squads& free, PlayerOr
     for (const Entity* enemy : outlook.FindEnemyLeaders(PlaceOf(home)))
     {
         const Place place = PlaceOf(enemy);
-        Squads near = TakeIf(
-            free, [=](const Squad* squad) { return Flat::Distance(PlaceOf(squad), place) < HelpRadius; });
+        Squads near = TakeIf(free, [&](const Squad* squad) {
+            const float distance = Flat::Distance(PlaceOf(squad), place);
+            return distance < FightRadius ||
+                   (distance < HelpRadius && !IsWaterBetween(world, PlaceOf(squad), place));
+        });
         const float ours = outlook.GetWorth(near) + outlook.GetAlliedWorth(place, FightRadius);
         const float theirs = outlook.GetEnemyWorth(place, FightRadius);
         const auto isFighting = [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; };

@@ -56,7 +56,7 @@ private:
     void Buy(const Outlook&, PlayerOrders&);
 
     // One after the other, each takes the squads that it needs.
-    void ChooseFights(const Outlook&, Squads& free, PlayerOrders&);
+    void ChooseFights(const World&, const Outlook&, Squads& free, PlayerOrders&);
     void Defend(const Outlook&, Squads& free, PlayerOrders&);
     void Expand(const Outlook&, Squads& free, PlayerOrders&);
     void Attack(const World&, const Outlook&, Squads& free, PlayerOrders&);

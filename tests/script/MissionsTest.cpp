@@ -247,6 +247,21 @@ TEST(Mission, TheLastCampIsNotHeldByHiding)
     EXPECT_FALSE(run.GetMatch().GetEnd().won);
 }
 
+TEST(Mission, TheLastCampIsHeldWhileAllAreAtHome)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m3"));
+    run.Play(5 * World::FramesPerSecond);
+    EXPECT_EQ(GetNumber(run, "held"), 0);
+    run.Run("Vesk_DoString([[Cmd_Move(Player_GetSquads(me), Mission_Place('start_1'))]])");
+    run.Play(40 * World::FramesPerSecond);
+    const double held = GetNumber(run, "held");
+    EXPECT_GT(held, 0);
+    run.Run("Vesk_DoString([[Mission_Spawn('tank', me, 'point_2')]])"); // one more is out there
+    run.Play(5 * World::FramesPerSecond);
+    EXPECT_LE(GetNumber(run, "held"), held + 1);
+}
+
 TEST(Mission, WhoBringsAnArmyToTheCounterattackMeetsOne)
 {
     MatchRun run;

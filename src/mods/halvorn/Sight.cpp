@@ -192,8 +192,12 @@ const Player* Sight::FindPointOwner(const Entity& point) const
 {
     World* world = World::Current();
     const auto known = std::ranges::find(mPointOwners, point.GetID(), &std::pair<uint32_t, uint32_t>::first);
-    return !world || known == mPointOwners.end() ? point.GetOwner()
-                                                 : world->GetPlayerManager().GetPlayerFromID(known->second);
+    if (!world || known == mPointOwners.end())
+    {
+        return point.GetOwner();
+    }
+    const Player* owner = world->GetPlayerManager().GetPlayerFromID(known->second);
+    return owner && owner->IsPlayerDead() ? nullptr : owner; // the beaten hold nothing
 }
 
 void Sight::ForgetBuildings()

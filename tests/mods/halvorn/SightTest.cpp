@@ -130,4 +130,6 @@ TEST(Sight, RemembersWhoHeldASupplyPointWhenItWasLastSeen)
     EXPECT_EQ(sight.FindPointOwner(point), me);
     giveTo(foe);
     EXPECT_EQ(sight.FindPointOwner(point), foe) << "one knows what one has lost";
+    foe->Kill(uint32_t(PlayerResult::Killed));
+    EXPECT_EQ(sight.FindPointOwner(point), nullptr) << "the beaten hold nothing";
 }

@@ -20,6 +20,7 @@ constexpr float MarchLeash = 25;       // how far a group on its way follows bey
 constexpr float PostLeash = 12;        // and one that holds its place
 constexpr uint8_t MaxStandstill = 24;  // frames
 constexpr float AnswerLeash = 30;      // and one that was hit
+constexpr float MaxCaptureRadius = 16; // within which a group at its goal looks for a supply point
 
 template<class T> T* GetExtension(const Entity& entity)
 {
@@ -32,6 +33,20 @@ bool AnyoneMoves(std::span<Entity* const> members)
         const MoveExt* move = GetExtension<MoveExt>(*member);
         return move && move->IsMoving();
     });
+}
+
+/// At a supply point that isn't its side's yet.
+bool CanTakePoint(World& world, const Entity& entity)
+{
+    bool canTake = false;
+    const Flat::Vec place = Flat::Of(entity.GetPosition());
+    const auto look = [&](const UnitGrid::Unit& unit) {
+        const CaptureBag* bag = unit.moves ? nullptr : unit.entity->GetBlueprint()->FindBag<CaptureBag>();
+        canTake |= bag && entity.GetOwner() && Flat::Distance(place, unit.place) <= bag->radius &&
+                   (!unit.owner || unit.owner->GetTeam() != entity.GetOwner()->GetTeam());
+    };
+    world.GetUnitGrid().ForEachNear(place, MaxCaptureRadius, look);
+    return canTake;
 }
 
 float GetRange(std::span<Entity* const> members)
@@ -217,7 +232,7 @@ void OrderQueue::Update(World& world, Members members)
     }
     if (!AnyoneMoves(members))
     {
-        Arrive(members);
+        Arrive(world, members);
     }
 }
 
@@ -367,8 +382,14 @@ void OrderQueue::StartWalking(World& world, Members members)
     mWalking = true;
 }
 
-void OrderQueue::Arrive(Members members)
+void OrderQueue::Arrive(World& world, Members members)
 {
+    // Who is sent from one supply point to the next takes each of them, and fights for it.
+    if (mOrders.size() > 1 && CanTakePoint(world, *members[0]))
+    {
+        mOrders.front().kind = Order::AttackMove;
+        return;
+    }
     const Flat::Vec front = mOrders.front().front;
     for (Entity* member : members)
     {

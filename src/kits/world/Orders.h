@@ -73,7 +73,7 @@ private:
     void LookForEnemy(World&, Members);
     void Fight(uint32_t enemy, Math::Vector2f post, float leash);
     void StartWalking(World&, Members);
-    void Arrive(Members);
+    void Arrive(World&, Members);
     void Finish();
 
     std::vector<Order> mOrders;

@@ -321,6 +321,25 @@ TEST(Post, AlliesTakeAPointTogether)
     EXPECT_EQ(point->GetOwner(), match.GetPlayer(0));
 }
 
+TEST(Post, WhoIsSentFromPointToPointTakesEach)
+{
+    Match match;
+    const Entity* points[] = {match.AddEntity("ebps\\point", -1, 0, 0),
+                              match.AddEntity("ebps\\point", -1, 40, 0)};
+    Squad* men = match.AddSquad("sbps\\rifles", 0, -20, 0);
+    for (const Entity* point : points)
+    {
+        men->GetController()->GetOrders().Give({Order::Move, Flat::Of(point->GetPosition()), 0}, true);
+    }
+    men->GetController()->GetOrders().Give({Order::Move, {80, 0}, 0}, true);
+    match.RunSeconds(60);
+    for (const Entity* point : points)
+    {
+        EXPECT_EQ(point->GetOwner(), match.GetPlayer(0));
+    }
+    EXPECT_LT(Flat::Distance(PlaceOf(men), {80, 0}), 5) << "and marches on";
+}
+
 TEST(Post, CoverHidesTheSmall)
 {
     const auto countHits = [](bool hasRock) {

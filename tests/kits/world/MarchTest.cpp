@@ -259,14 +259,16 @@ TEST(March, ReinforcementsFightOnTheirWay)
     Match match;
     Player* me = match.GetPlayer(0);
     Entity* house = match.AddEntity("ebps\\headquarters", 0, 0, -80);
-    Squad* enemy = match.AddSquad("sbps\\rifles", 1, 0, 0);
+    const Squad* enemy = match.AddSquad("sbps\\rifles", 1, 0, 0);
+    const uint32_t id = enemy->GetID();
     enemy->GetEntities().front()->SetHealth(1);
     me->AddResource(0, 400);
     match.Command(StandardCommand::RallyPoint, me, {house}, Bytes(0.0f, 60.0f));
     match.Command(StandardCommand::Produce, me, {house}, Bytes(uint8_t(0)));
     match.Command(StandardCommand::Produce, me, {house}, Bytes(uint8_t(0)));
     match.RunSeconds(60);
-    EXPECT_TRUE(enemy->Empty() || enemy->GetEntities().size() < 3);
+    enemy = match.world->FindSquad(id);
+    EXPECT_TRUE(!enemy || enemy->GetEntities().size() < 3);
 }
 
 TEST(Post, MenShootOverARiverAndStayAwayFromTheFord)

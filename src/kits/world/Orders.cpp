@@ -41,7 +41,8 @@ bool CanTakePoint(World& world, const Entity& entity)
     bool canTake = false;
     const Flat::Vec place = Flat::Of(entity.GetPosition());
     const auto look = [&](const UnitGrid::Unit& unit) {
-        const CaptureBag* bag = unit.moves ? nullptr : unit.entity->GetBlueprint()->FindBag<CaptureBag>();
+        const PropertyBagGroup* blueprint = unit.moves ? nullptr : unit.entity->GetBlueprint();
+        const CaptureBag* bag = blueprint ? blueprint->FindBag<CaptureBag>() : nullptr;
         canTake |= bag && entity.GetOwner() && Flat::Distance(place, unit.place) <= bag->radius &&
                    (!unit.owner || unit.owner->GetTeam() != entity.GetOwner()->GetTeam());
     };

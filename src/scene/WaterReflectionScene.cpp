@@ -56,6 +56,18 @@ Math::Matrix4f CutAtWater(const MathPrim::Camera& camera, float level)
     return cut;
 }
 
+/// Nobody sees that a picture in ripples is so little out of place. Explosions shake the camera by less.
+bool IsAlmostSame(const MathPrim::Camera& a, const MathPrim::Camera& b, float level)
+{
+    constexpr float most = 1 / 400.0f; // of the distance to the water: three points of a large screen
+    const auto isNear = [&](int row, float distance) {
+        const Math::Vector4f way = a.transform.row[row] + b.transform.row[row] * -1;
+        return Math::Length(Math::Vector3f{way.x, way.y, way.z}) <= most * distance;
+    };
+    return isNear(0, 1) && isNear(1, 1) && isNear(2, 1) && isNear(3, a.transform.row[3].y - level) &&
+           a.projection == b.projection;
+}
+
 /// Tells which objects show in the water at all: most of an army on the bank is mirrored onto dry land.
 class MirrorTest
 {
@@ -220,14 +232,13 @@ void WaterReflectionScene::Render()
 }
 
 /// The frame in which the simulation ran takes longest as it is. Nobody sees that ripples show an army where
-/// it was a frame ago, unless the camera moves or frames are few.
+/// it was a frame ago, unless the camera moves much or frames are few.
 bool WaterReflectionScene::IsLastPictureGood()
 {
     constexpr int leastAge = 4; // frames
     const uint32_t frame = World::Current() ? World::Current()->GetCurrentFrame() : 0;
     const bool hasSimulated = std::exchange(mWorldFrame, frame) != frame;
-    const bool isStill =
-        mLastCamera.transform == mCamera.transform && mLastCamera.projection == mCamera.projection;
+    const bool isStill = IsAlmostSame(mLastCamera, mCamera, mLevel);
     mLastCamera = mCamera;
     const bool isGood = hasSimulated && isStill && mPictureAge >= leastAge;
     mPictureAge = isGood ? 0 : mPictureAge + 1;

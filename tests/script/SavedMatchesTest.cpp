@@ -66,6 +66,19 @@ TEST_P(SavedMissions, LetTheGuardsSleep)
     }
 }
 
+/// Some bring reinforcements minutes later.
+TEST_P(SavedMissions, GoOnWithAllTheirRules)
+{
+    constexpr int frames = 5 * 60 * World::FramesPerSecond;
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission(GetParam()));
+    run.Play(40 * World::FramesPerSecond); // events of the beginning are over
+    const ScenarioDesc saved = Save();
+    const uint32_t wentOn = GetChecksums(run, frames).back();
+    Load(run, saved);
+    EXPECT_EQ(GetChecksums(run, frames).back(), wentOn);
+}
+
 TEST(SavedMatch, HoldsTheOrdersThatWaitForTheNextFrame)
 {
     MatchRun run;

@@ -1,6 +1,6 @@
 #include "mods/halvorn/Library.h"
 
-#include "mods/halvorn/ComputerPlayers.h"
+#include "mods/halvorn/ComputerPlayerFactory.h"
 #include "mods/halvorn/Hud.h"
 #include "mods/halvorn/MatchReport.h"
 #include "mods/halvorn/Services.h"
@@ -35,7 +35,7 @@ struct Match
     }
 
     Simulation simulation;
-    ComputerPlayers computers{simulation};
+    ComputerPlayerFactory computers{simulation};
     Services services;
     Hud hud{simulation, services};
     Score score{simulation};

@@ -6,10 +6,10 @@
 namespace Halvorn
 {
 /// Makes the computer players of a match.
-class ComputerPlayers final : public DLLAIInterface
+class ComputerPlayerFactory final : public DLLAIInterface
 {
 public:
-    explicit ComputerPlayers(const Simulation& simulation)
+    explicit ComputerPlayerFactory(const Simulation& simulation)
         : mSimulation(simulation), mAll(std::make_shared<ComputerPlayer::List>()), mConsole(mAll)
     {}
 

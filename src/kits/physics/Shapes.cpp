@@ -13,7 +13,7 @@ namespace
 class GroundShape final : public btConcaveShape
 {
 public:
-    explicit GroundShape(const HeightGrid& grid)
+    explicit GroundShape(const HeightFieldSize& grid)
         : mMin(0, grid.minHeight, 0), mMax(float(grid.xSamples - 1) * grid.scale.x, grid.maxHeight,
                                            float(grid.zSamples - 1) * grid.scale.z)
     {
@@ -201,7 +201,7 @@ hkBoxShape::hkBoxShape(const Math::Vector3f& half)
     PhysKit::SetConvex(data, PhysKit::ShapeData::Box, new btBoxShape(PhysKit::ToBullet(half)));
 }
 
-hkSampledHeightFieldShape::hkSampledHeightFieldShape(const PhysKit::HeightGrid& grid)
+hkSampledHeightFieldShape::hkSampledHeightFieldShape(const PhysKit::HeightFieldSize& grid)
     : grid(grid), floatToIntScale{1 / grid.scale.x, 1 / grid.scale.y, 1 / grid.scale.z},
       floatToIntOffsetFloorCorrected{-grid.scale.x / 128, 0, -grid.scale.z / 128}
 {

@@ -1,5 +1,5 @@
 // The largest battle of the demo in the whole program: over 500 units fight before the camera, with sound,
-// and with every setting of the picture at its richest. All figures are processor time. Mesa's driver takes
+// and with every graphics setting at its richest. All figures are processor time. Mesa's driver takes
 // the calls and draws nothing, as a card would leave the processor alone. See docs/performance.md for the
 // variables GALLIUM_NOOP, HVN_SETTINGS, HVN_PICTURE and HVN_FRAMES.
 
@@ -18,7 +18,7 @@
 #include "frontend/core/scripted/ScriptedFrontEnd2.h"
 #include "gameui/GameUI.h"
 #include "gamevis/MatchEffects.h"
-#include "gamevis/MatchPicture.h"
+#include "gamevis/MatchVisuals.h"
 #include "kits/calc/Camera.h"
 #include "kits/core/StatGraph.h"
 #include "kits/draw/Device.h"
@@ -103,7 +103,7 @@ void RegisterGame()
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
     Dirt::TerrainIO::Register();
     GameUI::Register();
-    MatchPicture::Register();
+    MatchVisuals::Register();
     MatchEffects::Register();
     GameObjChat::Register([](std::u16string_view) { return std::u16string(); });
     GameLua::RegisterLibraries();

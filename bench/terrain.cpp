@@ -135,8 +135,8 @@ BENCHMARK(ChooseVisibleGround);
 void PaintUnderStillCamera(benchmark::State& state)
 {
     Dirt::Terrain& terrain = GetLand();
-    Dirt::TT::TerrainTexture& picture = *terrain.GetParts().terrainTexture;
-    Dirt::TT::RenderCompositeSplats& splats = picture.GetComposite().GetSplatCompositor();
+    Dirt::TT::TerrainTexture& texture = *terrain.GetParts().terrainTexture;
+    Dirt::TT::RenderCompositeSplats& splats = texture.GetComposite().GetSplatCompositor();
     const auto add = [&](int i) {
         return splats.CreateSplatAt("nm_treads", {float(i % 45) * 3 - 66, float(i / 45) * 3 - 66}, {4, 4}, 0,
                                     0xFFFFFFFF, false, false, true, true);
@@ -157,7 +157,7 @@ void PaintUnderStillCamera(benchmark::State& state)
         splats.DestroySplat(state.range(0) ? add(1012) : Dirt::TT::SplatHandle());
         terrain.BuildChunks(view, 1080);
     }
-    state.counters["draws"] = picture.GetRenderCalls();
+    state.counters["draws"] = texture.GetRenderCalls();
     std::ranges::for_each(tracks, [&](Dirt::TT::SplatHandle track) { splats.DestroySplat(track); });
 }
 BENCHMARK(PaintUnderStillCamera)->Arg(0)->Arg(1);

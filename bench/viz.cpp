@@ -1,4 +1,4 @@
-// A frame of the view manager over a large battle: moving units, a third of them in the picture.
+// A frame of the view manager over a large battle: moving units, a third of them in sight.
 
 #include <benchmark/benchmark.h>
 

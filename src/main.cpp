@@ -5,7 +5,7 @@
 #include "frontend/panels/OnlineChatHandler.h"
 #include "gameui/GameUI.h"
 #include "gamevis/MatchEffects.h"
-#include "gamevis/MatchPicture.h"
+#include "gamevis/MatchVisuals.h"
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
 #include "match/peers/GameObjChat.h"
@@ -20,7 +20,7 @@ int main()
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
     Dirt::TerrainIO::Register();
     GameUI::Register();
-    MatchPicture::Register();
+    MatchVisuals::Register();
     MatchEffects::Register();
     GameObjChat::Register(OnlineChatHandler::RunCommandInMatch);
     GameLua::RegisterLibraries();

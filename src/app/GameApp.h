@@ -11,7 +11,7 @@
 #include "match/setup/AppServices.h"
 
 /// The program. It starts and stops all services in the order of its start-up lists, and gives every frame to
-/// the menus or to the match, to the screens, the network, the picture and the sound. Main thread only.
+/// the menus or to the match, to the screens, the network, the visuals and the sound. Main thread only.
 class GameApp final : public Plat::App::Application, public AppServices
 {
 public:

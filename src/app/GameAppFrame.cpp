@@ -114,16 +114,16 @@ int GameApp::UpdateMatch(bool isActive, float seconds, FrameStatistics::Sections
 {
     FrameStatistics& statistics = *mData->statistics;
     GameObj& match = *mData->gameObj;
-    GameVis* picture = match.GetVis(); // null when no match could be started
-    if (picture)
+    GameVis* visuals = match.GetVis(); // null when no match could be started
+    if (visuals)
     {
-        picture->PreUpdate();
+        visuals->PreUpdate();
     }
     int simulationFrames = 0;
     sections.game = statistics.Time([&] { simulationFrames = match.Update(isActive, seconds); });
-    if (picture && isActive)
+    if (visuals && isActive)
     {
-        sections.visuals = statistics.Time([&] { picture->Update(mData->renderWorld, seconds); });
+        sections.visuals = statistics.Time([&] { visuals->Update(mData->renderWorld, seconds); });
     }
     return simulationFrames;
 }
@@ -223,8 +223,8 @@ void GameApp::RenderFrame(float frameTime)
     {
         console->Draw(frameTime);
     }
-    GameVis* picture = isMatchRunning ? mData->gameObj->GetVis() : nullptr;
-    const GameView* view = picture ? picture->GetView() : nullptr;
+    GameVis* visuals = isMatchRunning ? mData->gameObj->GetVis() : nullptr;
+    const GameView* view = visuals ? visuals->GetView() : nullptr;
     if (const WorldScene* world = view ? view->GetWorldScene() : nullptr)
     {
         world->DisplayDebugDrawing();

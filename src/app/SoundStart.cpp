@@ -85,7 +85,7 @@ int GetSpeakerCode(uint32_t arrangement)
     }
 }
 
-/// A first start without sound saves the settings of the picture, but none of these.
+/// A first start without sound saves the graphics settings, but none of these.
 bool HasSavedSound()
 {
     return SystemConfig::GetSetting("SoundFrequency") != SystemConfig::NoValue &&

@@ -15,7 +15,7 @@ class SimTerrain;
 class GEFXSpawnFilter : public FXObjectManagerInterface::SpawnFilterInterface
 {
 public:
-    /// Asked for each effect: a cinematic may have lent the picture another camera.
+    /// Asked for each effect: a cinematic may have lent the view another camera.
     explicit GEFXSpawnFilter(std::function<const MathPrim::Camera&()> getCamera)
         : mGetCamera(std::move(getCamera))
     {}

@@ -306,26 +306,26 @@ void GameMap::AddText(const char16_t* text, V place, C colour)
 }
 
 /// The size is that of the texture in pixels; 0 until it is loaded.
-MapSprite GameMap::MakePicture(V place, const char* texture, CV colour) const
+MapSprite GameMap::MakeSprite(V place, const char* texture, CV colour) const
 {
     RenderProxy* proxy = UI::ScreenManager::i()->GetRenderProxy();
-    MapSprite picture{ToMap(place), {0, 0}, 0, {}, colour};
+    MapSprite sprite{ToMap(place), {0, 0}, 0, {}, colour};
     if (proxy)
     {
-        picture.texture = proxy->GetTextureIfNamed(texture);
+        sprite.texture = proxy->GetTextureIfNamed(texture);
     }
-    if (auto* data = picture.texture.Data<RenderProxy::RPTexture>(); data && data->GetDeviceTexture())
+    if (auto* data = sprite.texture.Data<RenderProxy::RPTexture>(); data && data->GetDeviceTexture())
     {
         int width = 0, height = 0;
         data->GetSize(width, height);
-        picture.size = {float(width), float(height)};
+        sprite.size = {float(width), float(height)};
     }
-    return picture;
+    return sprite;
 }
 
 void GameMap::AddQuad(V place, const char* texture, CV colour)
 {
-    MapQuad quad = MakePicture(place, texture, colour);
+    MapQuad quad = MakeSprite(place, texture, colour);
     quad.size = {std::max(quad.size.x - 1, 0.0f) / float(Plat::Window::GetWidth()),
                  std::max(quad.size.y - 1, 0.0f) / float(Plat::Window::GetHeight())};
     mMarks.quads.push_back(std::move(quad));
@@ -333,7 +333,7 @@ void GameMap::AddQuad(V place, const char* texture, CV colour)
 
 void GameMap::AddSprite(V place, const char* texture, float scale, float angle, CV colour)
 {
-    MapSprite sprite = MakePicture(place, texture, colour);
+    MapSprite sprite = MakeSprite(place, texture, colour);
     sprite.size = {sprite.size.x / float(Plat::Window::GetWidth()) * scale,
                    sprite.size.y / float(Plat::Window::GetHeight()) * scale};
     sprite.angle = angle;
@@ -415,7 +415,7 @@ void GameMap::FillGrid(CV colour)
     }
 }
 
-// Picture ---------------------------------------------------------------------------------------------------
+// Drawing ---------------------------------------------------------------------------------------------------
 
 void GameMap::Render()
 {

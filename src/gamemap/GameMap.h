@@ -21,7 +21,7 @@ class GameMap final : public GameMapInterface
 public:
     static constexpr float LeastZoom = 0.5f, GreatestZoom = 2.5f;
 
-    /// scenario: path of its files without extension. The picture of the ground lies beside them, with "_map"
+    /// scenario: path of its files without extension. The image of the ground lies beside them, with "_map"
     /// or "_mm" behind the name.
     explicit GameMap(std::string scenario);
     ~GameMap() override;
@@ -114,13 +114,13 @@ private:
     void Measure(const SimTerrain& terrain);
     Math::Vector2f ToMap(V place) const { return {place.x * mWorldToMap.x, place.z * mWorldToMap.y}; }
     MapLayer* FindGrid();
-    MapSprite MakePicture(V place, const char* texture, CV colour) const;
+    MapSprite MakeSprite(V place, const char* texture, CV colour) const;
     void UpdateTransform();
 
     std::string mScenario;
     MapLayers mLayers;
     MapMarks mMarks;
-    std::unique_ptr<MapPainter> mPainter; // from the first picture on
+    std::unique_ptr<MapPainter> mPainter; // from the first frame on
 
     MathPrim::Rect2f mScreenRect{0, 0, 0, 0};
     float mAspect = 1;

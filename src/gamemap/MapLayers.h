@@ -7,7 +7,7 @@
 #include "kits/draw/Texture.h"
 #include "renderanim/image/Image.h"
 
-/// A picture that covers the ground on a map. Its rows run north, like the cells of the simulation.
+/// An image that covers the ground on a map. Its rows run north, like the cells of the simulation.
 struct MapLayer
 {
     uint32_t key;
@@ -18,7 +18,7 @@ struct MapLayer
     bool isChanged = true; // the cells have not reached the texture yet
 };
 
-/// The pictures of one map, the lowest first. Keys are never used again, on no map.
+/// The layers of one map, the lowest first. Keys are never used again, on no map.
 class MapLayers
 {
 public:

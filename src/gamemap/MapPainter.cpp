@@ -181,9 +181,9 @@ void MapPainter::DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Ve
 {
     static const Dictionary::Key parameter = KeyOf("borderCodeTexture");
     sp::Device& device = *sp::Device::Instance();
-    auto* picture = texture.Data<RenderProxy::RPTexture>();
+    auto* data = texture.Data<RenderProxy::RPTexture>();
     RenderParams::SetTexture(parameter, mHighlightShader.GetDataBuffer(),
-                             picture ? picture->GetDeviceTexture() : nullptr);
+                             data ? data->GetDeviceTexture() : nullptr);
     const sp::TransformScope turned(device, sp::WorldTransform);
     device.MulTransform(sp::WorldTransform, mTransform.ToMatrix());
     device.MulTransform(sp::WorldTransform,
@@ -203,10 +203,10 @@ void MapPainter::DrawLines(const std::vector<MapLine>& lines)
     Flush(sp::DrawLines);
 }
 
-/// Corners: top left, top right, bottom left, bottom right. Pictures of one texture are drawn together.
-void MapPainter::AddPicture(const MapSprite& picture, const Vector (&corners)[4])
+/// Corners: top left, top right, bottom left, bottom right. Sprites of one texture are drawn together.
+void MapPainter::AddSprite(const MapSprite& sprite, const Vector (&corners)[4])
 {
-    auto* data = picture.texture.Data<RenderProxy::RPTexture>();
+    auto* data = sprite.texture.Data<RenderProxy::RPTexture>();
     sp::Texture* texture = data ? data->GetDeviceTexture() : nullptr;
     if (!texture)
     {
@@ -221,7 +221,7 @@ void MapPainter::AddPicture(const MapSprite& picture, const Vector (&corners)[4]
     data->GetUV(uv);
     for (const int corner : {0, 1, 2, 2, 1, 3})
     {
-        mVertices.push_back({corners[corner].x, corners[corner].y, 1, picture.colour,
+        mVertices.push_back({corners[corner].x, corners[corner].y, 1, sprite.colour,
                              uv[0] + (corner % 2 ? uv[2] : 0), uv[1] + (corner / 2 ? uv[3] : 0)});
     }
 }
@@ -231,7 +231,7 @@ void MapPainter::DrawQuads(const std::vector<MapQuad>& quads)
     for (const MapQuad& quad : quads)
     {
         const Vector from = mTransform.Apply(quad.place) - quad.size * 0.5f, to = from + quad.size;
-        AddPicture(quad, {from, {to.x, from.y}, {from.x, to.y}, to});
+        AddSprite(quad, {from, {to.x, from.y}, {from.x, to.y}, to});
     }
     Flush(sp::DrawTriangles, std::exchange(mTexture, nullptr));
 }
@@ -246,7 +246,7 @@ void MapPainter::DrawSprites(const std::vector<MapSprite>& sprites)
             const float angle = sprite.angle + float(eighth) * Math::Pi / 4;
             return {centre.x + std::cos(angle) * sprite.size.x, centre.y - std::sin(angle) * sprite.size.y};
         };
-        AddPicture(sprite, {corner(3), corner(1), corner(5), corner(7)});
+        AddSprite(sprite, {corner(3), corner(1), corner(5), corner(7)});
     }
     Flush(sp::DrawTriangles, std::exchange(mTexture, nullptr));
 }

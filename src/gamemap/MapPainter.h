@@ -23,7 +23,7 @@ public:
     /// Where everything lies: the window's part for the map, half of the map's size, and how it is turned.
     void SetPlace(const MathPrim::Rect2f& rect, float aspect, Vector half, const MapTransform& transform);
 
-    /// Otherwise the picture of the ground is drawn like any other.
+    /// Otherwise the image of the ground is drawn like any other.
     void UseHudShader(bool isUsed);
 
     void Begin();
@@ -51,7 +51,7 @@ private:
     void MarkMap();
     void Add(Vector place, Colour colour) { mVertices.push_back({place.x, place.y, 0, colour, 0, 0}); }
     void AddBox(Vector from, Vector to, Colour colour);
-    void AddPicture(const MapSprite& picture, const Vector (&corners)[4]);
+    void AddSprite(const MapSprite& sprite, const Vector (&corners)[4]);
     void Flush(int primitive, sp::Texture* texture = nullptr);
     Vector Snap(Vector place) const;
     Vector GetRadius(const MapCircle& circle) const;
@@ -68,5 +68,5 @@ private:
     Vector mPixel{0, 0};                     // as a share of the window
     float mWidth = 0, mHeight = 0;           // of the window, in pixels
     std::vector<MathPrim::Vertex> mVertices; // not yet drawn; keeps its room
-    sp::Texture* mTexture = nullptr;         // of pictures that are not yet drawn
+    sp::Texture* mTexture = nullptr;         // of sprites that are not yet drawn
 };

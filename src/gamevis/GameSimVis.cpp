@@ -9,8 +9,8 @@
 #include "kits/vault/FilePath.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/texture/Screenshot.h"
-#include "scene/FlatPicture.h"
 #include "scene/SceneList.h"
+#include "scene/ScreenQuad.h"
 #include "scene/SuperScreenshot.h"
 #include "viz/Manager.h"
 
@@ -102,7 +102,7 @@ void GameSimVis::Update()
     if (sp::Device* device = sp::Device::Instance(); device && IsProper(mOverlay))
     {
         const FlatView flat(*device);
-        DrawFlatPicture(*device, nullptr, mOverlay, mOverlayColour);
+        DrawScreenQuad(*device, nullptr, mOverlay, mOverlayColour);
     }
     mOverlay = MathPrim::Rect2f::Empty();
 }

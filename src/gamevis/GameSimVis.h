@@ -5,7 +5,7 @@
 #include "kits/pack/HostInterfaces.h"
 #include "scene/GroundMarks.h"
 
-/// The picture of the world for the HUD, which decides where it stands and draws it with Update. Also films
+/// The view of the world for the HUD, which decides where it stands and draws it with Update. Also films
 /// it: "capturemoviestart(flag)" writes every drawn frame to a file until "capturemoviestop()".
 class GameSimVis final : public SimVisInterface
 {
@@ -16,7 +16,7 @@ public:
     void SetViewRect(float x0, float x1, float y0, float y1) override;
     void SetViewAspect(float widthByHeight) override;
 
-    /// Over the next picture only.
+    /// Over the next frame only.
     void RequestOverlayRect(float x0, float x1, float y0, float y1, MathPrim::PackedColour colour) override;
     void RequestGroundMark(const Math::Vector2f (&corners)[4], MathPrim::PackedColour colour) override;
     void Update() override;

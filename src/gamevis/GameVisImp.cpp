@@ -172,7 +172,7 @@ float GameVisImp::AdvanceClock(float seconds)
     AnimatorFactoryImp::Get()->GetUpdateContext().fraction = std::min((mVisualTime - oldest) / frame, 1.0f);
 
     // Stopped by the player, the world stands still as a whole. For a cinematic that stops the simulation
-    // alone, the picture goes on; one with a master sound keeps to that.
+    // alone, the visuals go on; one with a master sound keeps to that.
     if (GameNIS::Get() && GameNIS::Get()->IsSyncedToSound())
     {
         return seconds;
@@ -289,7 +289,7 @@ GameVis::CinematicStart GameVisImp::PlayCinematic(const char* name, const char* 
     GameNIS* cinematics = GameNIS::Get();
     if (!cinematics)
     {
-        return CinematicStart::NoPicture;
+        return CinematicStart::NoVisuals;
     }
     const bool isStarted = *next ? cinematics->PlayTwo(name, next) : cinematics->PlayNIS(name, flag);
     return isStarted ? CinematicStart::Playing : CinematicStart::NotLoaded;

@@ -10,7 +10,7 @@
 class GameView;
 class NightFlares;
 
-/// The picture of a match: camera, scenes, and a visual clock that runs between the newest two frames of the
+/// The visuals of a match: camera, scenes, and a visual clock that runs between the newest two frames of the
 /// simulation, never ahead of them. After the match, still frames take their place.
 class GameVisImp final : public GameVis, private SystemConfig::Callback
 {

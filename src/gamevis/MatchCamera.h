@@ -28,7 +28,7 @@ public:
     /// Reads the file of settings, once more if somebody has changed it.
     void LoadSettings();
 
-    /// Keeps the height of the picture's angle when the window is wider. Width by height.
+    /// Keeps the vertical angle of view when the window is wider. Width by height.
     void AdaptToWindow(float aspectRatio);
 
     CameraMan man;
@@ -40,5 +40,5 @@ private:
 
     CameraCL mCamera;
     CameraKeyHandler mKeys;
-    float mFieldOfView = man.values[CameraOperator::FieldOfView]; // degrees, as tuned for a picture of 4:3
+    float mFieldOfView = man.values[CameraOperator::FieldOfView]; // degrees, as tuned for a window of 4:3
 };

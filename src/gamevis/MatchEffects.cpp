@@ -70,8 +70,8 @@ void TellWeather(const Math::Vector3f& wind, const Math::Vector3f& toSun)
 /// Through which the world is seen.
 const MathPrim::Camera& GetCurrentCamera()
 {
-    GameVis* picture = GameObj::Get()->GetVis();
-    const GameView* view = picture ? picture->GetView() : nullptr;
+    GameVis* visuals = GameObj::Get()->GetVis();
+    const GameView* view = visuals ? visuals->GetView() : nullptr;
     return view && view->currentCamera ? *view->currentCamera : MatchCamera::Get()->man;
 }
 

@@ -21,7 +21,7 @@ class World;
 struct GameInfo;
 struct MatchEnd;
 
-/// What the HUD gets of the view. Null where there is no picture.
+/// What the HUD gets of the view. Null where nothing is drawn.
 struct MatchView
 {
     GameCameraInterface* gameCamera = nullptr;

@@ -209,7 +209,7 @@ void GameObj::OnPlaybackOver()
     match.end.reason = MatchEnd::GameOver;
     if (match.ui)
     {
-        match.ui->ShowHudMessage(Localizer::GetString(1753).c_str()); // the picture stands still from now on
+        match.ui->ShowHudMessage(Localizer::GetString(1753).c_str()); // the world stands still from now on
     }
     if (Plat::Options::Exist("perftest"))
     {

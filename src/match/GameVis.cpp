@@ -16,7 +16,7 @@ public:
     void ReleaseCamera() override {}
     CinematicStart PlayCinematic(const char*, const char*, bool) override
     {
-        return CinematicStart::NoPicture;
+        return CinematicStart::NoVisuals;
     }
     bool IsCinematicPlaying() const override { return false; }
     bool SkipCinematic() override { return false; }

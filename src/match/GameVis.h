@@ -17,7 +17,7 @@ class GameVis
 public:
     virtual ~GameVis() = default;
 
-    /// Makes the views of the world; again when settings of the picture have changed.
+    /// Makes the views of the world; again when graphics settings have changed.
     virtual void Setup(GEWorld&) = 0;
 
     /// Once per frame of the application, before anything moves.
@@ -30,7 +30,7 @@ public:
     virtual void UpdateAnimators(float simSeconds) = 0;
 
     /// Once per frame of the application while the match is played, whether a frame was simulated or not. The
-    /// pictures of things take over where these stand now.
+    /// visuals of things take over where these stand now.
     virtual void OnSimulated() = 0;
 
     /// The camera no longer follows or turns around what a script has tied it to.
@@ -40,7 +40,7 @@ public:
 
     enum class CinematicStart
     {
-        NoPicture,
+        NoVisuals,
         NotLoaded,
         Playing
     };
@@ -65,11 +65,11 @@ public:
     virtual void EnableNightFlares(float unused, float minInterval, float maxInterval) = 0;
     virtual void DisableNightFlares() = 0;
 
-    /// Null until the mission begins, and without a picture. Changes of settings replace it.
+    /// Null until the mission begins, and where nothing is drawn. Changes of settings replace it.
     virtual GameView* GetView() = 0;
 
-    /// Fades and cards. What is set during the load runs from the beginning of the mission on. Null without a
-    /// picture; changes of settings move it.
+    /// Fades and cards. What is set during the load runs from the beginning of the mission on. Null where
+    /// nothing is drawn; changes of settings move it.
     virtual ScreenFade* GetScreenFade() = 0;
 
     using Factory = std::unique_ptr<GameVis> (*)(GameObj&);

@@ -6,7 +6,7 @@
 
 namespace ra
 {
-/// Calls that the picture of a match makes once a frame for whatever has no place of its own in it. Main
+/// Calls that the visuals of a match make once a frame for whatever has no place of its own there. Main
 /// thread. Hooks may add and remove hooks.
 class FrameHooks
 {

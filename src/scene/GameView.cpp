@@ -119,7 +119,7 @@ void GameView::UpdateRain(ra::Atmosphere& atmosphere, float seconds)
     {
         return;
     }
-    constexpr float ahead = 20; // units: the middle of the picture rather than the eye
+    constexpr float ahead = 20; // units: the middle of the view rather than the eye
     const Math::Vector4f& eye = currentCamera->transform.row[3];
     const Math::Vector3f centre{eye.x + currentCamera->heading.x * ahead, eye.y,
                                 eye.z + currentCamera->heading.z * ahead};

@@ -10,7 +10,7 @@ public:
     static void Destroy();
     static ObjectScarGE* Get(); // null before Initialize and after Destroy
 
-    /// Right after the object was drawn into the picture of the world.
+    /// Right after the object was drawn into the frame.
     void Draw(Viz::Object& object);
 
 private:

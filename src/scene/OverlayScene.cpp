@@ -1,19 +1,19 @@
 #include "scene/OverlayScene.h"
 
 #include "kits/draw/Device.h"
-#include "scene/FlatPicture.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
+#include "scene/ScreenQuad.h"
 
-DebugPicture OverlayScene::shadows{.x = 0.03f};
-DebugPicture OverlayScene::reflections{.x = 0.36f};
+DebugOverlay OverlayScene::shadows{.x = 0.03f};
+DebugOverlay OverlayScene::reflections{.x = 0.36f};
 
 namespace
 {
-MathPrim::Rect2f GetPlace(const DebugPicture& picture)
+MathPrim::Rect2f GetPlace(const DebugOverlay& overlay)
 {
-    const float size = std::max(picture.size, 0.0f);
-    return {picture.x, picture.x + size, picture.y, picture.y + size};
+    const float size = std::max(overlay.size, 0.0f);
+    return {overlay.x, overlay.x + size, overlay.y, overlay.y + size};
 }
 }
 
@@ -28,11 +28,11 @@ void OverlayScene::Render()
     const FlatView flat(*device);
     if (shadows.isShown)
     {
-        DrawFlatPicture(*device, mShadows, GetPlace(shadows));
+        DrawScreenQuad(*device, mShadows, GetPlace(shadows));
     }
     const std::vector<sp::Object*> found = device->FindObjects("Reflections on water", 1);
     if (reflections.isShown && !found.empty())
     {
-        DrawFlatPicture(*device, static_cast<sp::Texture*>(found.front()), GetPlace(reflections), 0xFFFFFFFF);
+        DrawScreenQuad(*device, static_cast<sp::Texture*>(found.front()), GetPlace(reflections), 0xFFFFFFFF);
     }
 }

@@ -4,8 +4,8 @@
 
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
-#include "scene/FlatPicture.h"
 #include "scene/GameView.h"
+#include "scene/ScreenQuad.h"
 #include "scene/weather/Atmosphere.h"
 
 namespace
@@ -51,15 +51,15 @@ PostProcessScene::~PostProcessScene() = default;
 
 bool PostProcessScene::MakeTextures(int width, int height)
 {
-    if (!mPicture || mPicture->GetWidth() != width || mPicture->GetHeight() != height)
+    if (!mFrame || mFrame->GetWidth() != width || mFrame->GetHeight() != height)
     {
-        mPicture = MakeTarget("Picture of the world", width, height);
+        mFrame = MakeTarget("Picture of the world", width, height);
         for (std::unique_ptr<sp::Texture>& glow : mGlow)
         {
             glow = MakeTarget("Glow", std::max(width / GlowShare, 1), std::max(height / GlowShare, 1));
         }
     }
-    return mPicture && mGlow[0] && mGlow[1];
+    return mFrame && mGlow[0] && mGlow[1];
 }
 
 void PostProcessScene::Render()
@@ -79,7 +79,7 @@ void PostProcessScene::Render()
     }
     int width = 0, height = 0;
     device->GetTargetSize(width, height);
-    if (!MakeTextures(width, height) || !device->CopyBackBuffer(*mPicture, {}, {}))
+    if (!MakeTextures(width, height) || !device->CopyBackBuffer(*mFrame, {}, {}))
     {
         return;
     }
@@ -87,7 +87,7 @@ void PostProcessScene::Render()
     {
         DrawGlow();
     }
-    SetTexture(mFinish, "source", mPicture.get());
+    SetTexture(mFinish, "source", mFrame.get());
     SetTexture(mFinish, "glow", glows ? mGlow[0].get() : nullptr);
     Fill(mFinish);
 }
@@ -106,7 +106,7 @@ void PostProcessScene::DrawGlow()
             Fill(shader);
         }
     };
-    draw(mBright, *mPicture, *mGlow[0]);
+    draw(mBright, *mFrame, *mGlow[0]);
     const RunTimeStruct::Ref step(KeyOf("blurStep"), 1, RunTimeStruct::GetTypeInfo_Math_Vector2f());
     for (const bool isRow : {true, false})
     {

@@ -12,7 +12,7 @@ namespace sp
 class Texture;
 }
 
-/// What a camera would make of the picture of the world: exposure, a glow around what is bright, faded
+/// What a camera would make of the frame: exposure, a glow around what is bright, faded
 /// colours. The atmosphere says how much of each; while it asks for nothing, nothing is drawn.
 class PostProcessScene : public Scene
 {
@@ -28,5 +28,5 @@ private:
 
     GameView& mOwner;
     sp::SimpleShader mBright, mBlur, mFinish;
-    std::unique_ptr<sp::Texture> mPicture, mGlow[2]; // as large as the screen; much smaller
+    std::unique_ptr<sp::Texture> mFrame, mGlow[2]; // as large as the screen; much smaller
 };

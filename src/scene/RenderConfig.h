@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-/// Choices about the picture that hold for the whole program.
+/// Choices about drawing that hold for the whole program.
 class RenderConfig
 {
 public:

@@ -7,7 +7,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "renderanim/texture/TextureSet.h"
-#include "scene/FlatPicture.h"
+#include "scene/ScreenQuad.h"
 #include "ui/Movie.h"
 
 namespace
@@ -187,8 +187,8 @@ void ScreenFade::Draw()
         if (layer.current[3] > 0)
         {
             const float* c = layer.current;
-            DrawFlatPicture(*device, nullptr, {0, 1, 0, 1},
-                            MathPrim::Colour::FromFloats(c[0], c[1], c[2], c[3]));
+            DrawScreenQuad(*device, nullptr, {0, 1, 0, 1},
+                           MathPrim::Colour::FromFloats(c[0], c[1], c[2], c[3]));
         }
     }
     for (const Card& card : mCards)
@@ -197,9 +197,9 @@ void ScreenFade::Draw()
         if (set && card.alpha > 0)
         {
             const CardRecord& r = card.record;
-            DrawFlatPicture(*device, set->GetTexture(),
-                            {r.x, r.x + std::max(r.w, 0.0f), r.y, r.y + std::max(r.h, 0.0f)},
-                            MathPrim::Colour::FromFloats(1, 1, 1, card.alpha));
+            DrawScreenQuad(*device, set->GetTexture(),
+                           {r.x, r.x + std::max(r.w, 0.0f), r.y, r.y + std::max(r.h, 0.0f)},
+                           MathPrim::Colour::FromFloats(1, 1, 1, card.alpha));
         }
     }
     for (const int id : mMovies)

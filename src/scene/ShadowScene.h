@@ -29,7 +29,7 @@ struct ShadowSettings
 
     // For developers.
     bool isOff = false;
-    uint32_t resolution = 0; // side of the picture; 0: as the player's choice has it
+    uint32_t resolution = 0; // side of the shadow map; 0: as the player's choice has it
 };
 
 /// The shadows that the sun throws on what the world scene will draw after it. Shaders take them in with the

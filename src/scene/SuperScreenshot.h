@@ -4,13 +4,13 @@
 
 class WorldScene;
 
-/// A picture of the world in more pixels than the screen has: the screen shows one tile after the other, and
+/// An image of the world in more pixels than the screen has: the screen shows one tile after the other, and
 /// each is saved.
 class SuperScreenshot
 {
 public:
     static uint32_t tiles;      // along each side
-    static uint32_t intervalMs; // between pictures that are taken by themselves; 0: none are
+    static uint32_t intervalMs; // between screenshots that are taken by themselves; 0: none are
     static bool saveEach;       // of these; otherwise each takes the place of the one before
 
     /// Saves "NAME_Row 0_Col 0.tga" and so on into the folder of screenshots. False when one can't be

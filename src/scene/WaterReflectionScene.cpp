@@ -177,7 +177,7 @@ void WaterReflectionScene::Prepare(float)
 
 bool WaterReflectionScene::MakeTextures(int width, int height)
 {
-    if (mPicture && mPicture->GetWidth() == width && mPicture->GetHeight() == height)
+    if (mReflection && mReflection->GetWidth() == width && mReflection->GetHeight() == height)
     {
         return true;
     }
@@ -189,10 +189,10 @@ bool WaterReflectionScene::MakeTextures(int width, int height)
             {.width = uint32_t(width), .height = uint32_t(height), .format = format, .renderTarget = true});
         return isMade ? std::move(texture) : nullptr;
     };
-    mPicture = make("Reflections on water", sp::Texture::FormatColour);
+    mReflection = make("Reflections on water", sp::Texture::FormatColour);
     mDepth = make("Depths of the reflections on water", sp::Texture::FormatDepth);
-    mPictureAge = 0;
-    return mPicture && mDepth;
+    mReflectionAge = 0;
+    return mReflection && mDepth;
 }
 
 void WaterReflectionScene::Render()
@@ -211,15 +211,15 @@ void WaterReflectionScene::Render()
     RenderConfig::ApplyWaterReflection(level, isDrawn);
     if (!isDrawn)
     {
-        mPictureAge = 0;
+        mReflectionAge = 0;
         return;
     }
-    if (IsLastPictureGood())
+    if (IsLastReflectionGood())
     {
         return;
     }
     sp::RenderTarget target;
-    target.AddTarget(mPicture.get());
+    target.AddTarget(mReflection.get());
     target.depth = mDepth.get();
     const sp::Device::TargetState before = device->SaveTargets();
     if (device->BeginTarget(target))
@@ -228,20 +228,20 @@ void WaterReflectionScene::Render()
         DrawMirrored();
         device->RestoreTargets(before);
     }
-    device->SetGlobalTexture(KeyOf("WaterReflection_Picture"), mPicture.get());
+    device->SetGlobalTexture(KeyOf("WaterReflection_Picture"), mReflection.get());
 }
 
 /// The frame in which the simulation ran takes longest as it is. Nobody sees that ripples show an army where
 /// it was a frame ago, unless the camera moves much or frames are few.
-bool WaterReflectionScene::IsLastPictureGood()
+bool WaterReflectionScene::IsLastReflectionGood()
 {
     constexpr int leastAge = 4; // frames
     const uint32_t frame = World::Current() ? World::Current()->GetCurrentFrame() : 0;
     const bool hasSimulated = std::exchange(mWorldFrame, frame) != frame;
     const bool isStill = IsAlmostSame(mLastCamera, mCamera, mLevel);
     mLastCamera = mCamera;
-    const bool isGood = hasSimulated && isStill && mPictureAge >= leastAge;
-    mPictureAge = isGood ? 0 : mPictureAge + 1;
+    const bool isGood = hasSimulated && isStill && mReflectionAge >= leastAge;
+    mReflectionAge = isGood ? 0 : mReflectionAge + 1;
     return isGood;
 }
 
@@ -250,7 +250,7 @@ void WaterReflectionScene::DrawMirrored()
     if (auto* ground = dynamic_cast<Viz::Ground*>(mOwner.GetTerrain()))
     {
         constexpr float coarseness = 4; // nobody sees single triangles in moving water
-        ground->BuildChunks(mView, float(mPicture->GetHeight()) / coarseness);
+        ground->BuildChunks(mView, float(mReflection->GetHeight()) / coarseness);
     }
     const Math::Matrix4f mirror{{{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 2 * mLevel, 0, 1}}};
     const MathPrim::Rect2f& place = mCamera.viewport;

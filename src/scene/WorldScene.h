@@ -15,7 +15,7 @@ class SkyRenderer;
 class WorldScene : public Scene
 {
 public:
-    /// What effects add to the picture as a whole, in this order, after all objects.
+    /// What effects add to the frame as a whole, in this order, after all objects.
     enum Pass
     {
         DisplacementPass, // hot air

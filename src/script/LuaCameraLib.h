@@ -3,7 +3,7 @@
 #include "script/ScriptLibrary.h"
 
 /// The library "luacameralib": the player's camera. Distances are in world units, angles in radians unless
-/// something else is said. Where there is no picture nothing happens, and the answer is 0.
+/// something else is said. Where no match is drawn nothing happens, and the answer is 0.
 ///
 ///   Camera_SetTuningValue(TV_DistMax, 80), Camera_GetTuningValue(TV_DistMax)
 ///                                                 by the names of data:camera.lua
@@ -18,7 +18,7 @@
 ///   Camera_LockOnEntity(entity, degrees, distance), Camera_ReleaseEntityLock()
 ///                                                 seen from that side, 0 from behind; -1: as the player
 ///                                                 likes
-///   Camera_SetSlideTargetRate(rate)               how fast the picture follows
+///   Camera_SetSlideTargetRate(rate)               how fast the view follows
 ///   Camera_Dump()
 class LuaCameraLib final : public ScriptLibrary
 {

@@ -257,22 +257,22 @@ void LuaGameEngine::BindModels(LuaConfig& state)
 
 namespace
 {
-auto Show(DebugPicture& picture)
+auto Show(DebugOverlay& overlay)
 {
-    return [&picture](const Argument& isOn) { picture.isShown = isOn.AsSwitch(picture.isShown); };
+    return [&overlay](const Argument& isOn) { overlay.isShown = isOn.AsSwitch(overlay.isShown); };
 }
 
-auto Place(DebugPicture& picture)
+auto Place(DebugOverlay& overlay)
 {
-    return [&picture](float x, float y) {
-        picture.x = x;
-        picture.y = y;
+    return [&overlay](float x, float y) {
+        overlay.x = x;
+        overlay.y = y;
     };
 }
 
-auto Resize(DebugPicture& picture)
+auto Resize(DebugOverlay& overlay)
 {
-    return [&picture](float size) { picture.size = size; };
+    return [&overlay](float size) { overlay.size = size; };
 }
 
 /// A command for a render mode that this renderer doesn't have.
@@ -286,7 +286,7 @@ auto Note(const char* command)
 
 void LuaGameEngine::BindShadows(LuaConfig& state)
 {
-    DebugPicture& picture = OverlayScene::shadows;
+    DebugOverlay& overlay = OverlayScene::shadows;
     Bind(state, "shadowmap_toggle", [](const Argument& isOn) {
         bool& isOff = ShadowSettings::Get().isOff;
         isOff = !isOn.AsSwitch(!isOff);
@@ -295,9 +295,9 @@ void LuaGameEngine::BindShadows(LuaConfig& state)
         RenderConfig& config = RenderConfig::Get();
         config.SetShadowFiltering(isOn.AsSwitch(config.GetShadowFiltering() != 0));
     });
-    Bind(state, "shadowmap_display", Show(picture));
-    Bind(state, "shadowmap_display_position", Place(picture));
-    Bind(state, "shadowmap_display_size", Resize(picture));
+    Bind(state, "shadowmap_display", Show(overlay));
+    Bind(state, "shadowmap_display_position", Place(overlay));
+    Bind(state, "shadowmap_display_size", Resize(overlay));
     Bind(state, "shadowmap_resolution", [](unsigned pixels) {
         ShadowSettings::Get().resolution = pixels == 0 ? 0 : std::clamp(pixels, 64u, 4096u);
     });
@@ -325,7 +325,7 @@ void LuaGameEngine::BindShadows(LuaConfig& state)
 
 void LuaGameEngine::BindReflections(LuaConfig& state)
 {
-    DebugPicture& picture = OverlayScene::reflections;
+    DebugOverlay& overlay = OverlayScene::reflections;
     const auto enable = [](const Argument& isOn) {
         bool& isReflecting = RenderConfig::Get().waterReflection;
         isReflecting = isOn.AsSwitch(isReflecting);
@@ -336,9 +336,9 @@ void LuaGameEngine::BindReflections(LuaConfig& state)
     });
     Bind(state, "water_reflection_enable", enable);
     Bind(state, "water_reflection_toggle", enable);
-    Bind(state, "water_reflection_display", Show(picture));
-    Bind(state, "water_reflection_display_position", Place(picture));
-    Bind(state, "water_reflection_display_size", Resize(picture));
+    Bind(state, "water_reflection_display", Show(overlay));
+    Bind(state, "water_reflection_display_position", Place(overlay));
+    Bind(state, "water_reflection_display_size", Resize(overlay));
     for (const char* command :
          {"water_reflection_debug_display", "water_reflection_debug_update", "water_reflection_view_distance",
           "water_reflection_optimisation_level", "water_reflection_max_object_distance_to_water",

@@ -5,7 +5,7 @@
 /// The library "GameEngine": looks into how the world is drawn.
 ///
 ///   VIS_Wireframe(), VIS_Overdraw(), VIS_TeamColour(), VIS_OccCullToggleOBB()
-///   SS_Interval(milliseconds), SS_Individual(on)           of pictures in tiles
+///   SS_Interval(milliseconds), SS_Individual(on)           of screenshots in tiles
 ///   LAO_Dump(), LAO_ForceRefresh()                         shades on the ground
 ///   Cull_SetAggressive(on), Cull_ToggleAggressive()        what is small in the distance goes earlier
 ///   scene_togglestatgraph()                                time of each scene

@@ -15,7 +15,7 @@
 ///   Game_GetSPDifficulty()                                 GD_EASY, GD_NORMAL, GD_HARD, GD_EXPERT
 ///   PlayerProfile_GetVar(key), PlayerProfile_SetVar(key, value)   texts that outlast the match
 ///
-/// The picture:
+/// The visuals:
 ///   Misc_ScreenFadeStart(image, from, to, seconds)         over the whole screen, from 0 unseen to 1
 ///                                                          gives a card; 0: there is no such image
 ///   Misc_ScreenFadeChange(card, from, to, seconds), Misc_ScreenFadeRemove(card)

@@ -215,7 +215,7 @@ void LuaGameMisc::BindView(LuaConfig& state)
     });
 }
 
-/// Pictures that are missing here and cards that have faded away must not be noticed by scripts which run on
+/// Images that are missing here and cards that have faded away must not be noticed by scripts which run on
 /// other machines, too: these count their cards by themselves.
 void LuaGameMisc::BindCards(LuaConfig& state)
 {

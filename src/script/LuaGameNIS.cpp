@@ -129,7 +129,7 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     };
     const auto bindLoader = [&](const char* name, void (*load)(GameNIS&, const char*)) {
         Bind(state, name, [load](const char* file) {
-            luax_spend(StepsForCinematic); // alike on machines without a picture
+            luax_spend(StepsForCinematic); // alike on machines without visuals
             if (GameNIS* cinematics = GameNIS::Get())
             {
                 load(*cinematics, file);

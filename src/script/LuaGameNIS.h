@@ -2,7 +2,7 @@
 
 #include "script/ScriptLibrary.h"
 
-/// The library "GameNIS": the cinematics of a match. In a match without a picture it does nothing.
+/// The library "GameNIS": the cinematics of a match. In a match without visuals it does nothing.
 ///
 ///   nis_load(name)                       "data:scenarios/NAME.nis"; stops the one that plays
 ///   nis_play(name)                       one that is loaded

@@ -42,7 +42,7 @@ private:
 GameVis::CinematicStart Play(GameObj& match, World& world, const char* name, const char* next, bool flag)
 {
     const GameVis::CinematicStart start =
-        match.GetVis() ? match.GetVis()->PlayCinematic(name, next, flag) : GameVis::CinematicStart::NoPicture;
+        match.GetVis() ? match.GetVis()->PlayCinematic(name, next, flag) : GameVis::CinematicStart::NoVisuals;
     if (start == GameVis::CinematicStart::Playing)
     {
         world.GetSimManager().GetVesk()->GetEventSystem()->AddWaitObject(new NISWaitObj);
@@ -50,7 +50,7 @@ GameVis::CinematicStart Play(GameObj& match, World& world, const char* name, con
     return start;
 }
 
-/// True also without a picture.
+/// True also without visuals.
 bool PlayNIS(GameObj& match, World& world, const char* name, bool flag)
 {
     return Play(match, world, name, "", flag) != GameVis::CinematicStart::NotLoaded;

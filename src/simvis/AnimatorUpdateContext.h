@@ -4,7 +4,7 @@
 
 class VisBehaviour;
 
-/// Tells the behaviours of visuals how far the picture is between two frames of the simulation, and lets
+/// Tells the behaviours of visuals how far the drawn frame is between two frames of the simulation, and lets
 /// those that got new values take them over when a frame is complete. Main thread.
 class AnimatorUpdateContext
 {

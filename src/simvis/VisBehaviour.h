@@ -11,7 +11,7 @@ class AnimatorVisual;
 
 /// Moves a visual smoothly through the frames of the simulation and hands their values to its model.
 ///
-/// Transforms and variables lie in a ring of three: the picture runs from the previous to the current one,
+/// Transforms and variables lie in a ring of three: the visual runs from the previous to the current one,
 /// while the simulation fills the incoming one. Commit turns the ring. Update may run on a worker thread;
 /// everything else belongs to the main thread.
 class VisBehaviour final : public Visual::Behaviour

@@ -384,13 +384,13 @@ bool Terrain::IsAboveGround(const Math::Vector3f& point) const
     return mParts.heightManager->IsAbove(point);
 }
 
-// Pictures --------------------------------------------------------------------------------------------------
+// Drawing ---------------------------------------------------------------------------------------------------
 
 void Terrain::BuildChunks(const Viz::View& view, float viewportHeight)
 {
     if (view.GetViewClassification() == Viz::View::Water)
     {
-        return; // the water mirrors the pieces that the world's view has chosen: no others have a picture
+        return; // the water mirrors the pieces that the world's view has chosen: no others are painted
     }
     const MathPrim::Camera& camera = view.GetCamera();
     FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportHeight / camera.aspect, forceFullDetail,
@@ -463,13 +463,13 @@ void Terrain::UpdatePendingVisible(const std::function<bool(const MathPrim::Rect
 }
 
 /// Null while the ground is not painted.
-const TextureInterface* Terrain::GetPicture()
+const TextureInterface* Terrain::GetPaint()
 {
-    if (!mPicture && mParts.terrainTexture)
+    if (!mPaint && mParts.terrainTexture)
     {
-        mPicture = std::make_unique<TerrainTextureInterface>(*mParts.terrainTexture);
+        mPaint = std::make_unique<TerrainTextureInterface>(*mParts.terrainTexture);
     }
-    return mPicture && mParts.terrainTexture->HasTargets() ? mPicture.get() : nullptr;
+    return mPaint && mParts.terrainTexture->HasTargets() ? mPaint.get() : nullptr;
 }
 
 void Terrain::Render(const Viz::View& view)
@@ -484,7 +484,7 @@ void Terrain::Render(const Viz::View& view)
         mRenderer = std::make_unique<TerrainRenderer>(mParts);
     }
     const bool isWorld = view.GetViewClassification() == Viz::View::World;
-    mRenderer->Render({view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPicture()}, isWorld);
+    mRenderer->Render({view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPaint()}, isWorld);
     if (!isWorld || !mRenderer->DrawsShells())
     {
         RenderMarks(view);
@@ -495,7 +495,7 @@ void Terrain::RenderShells(const Viz::View& view)
 {
     if (mRenderer && mRenderer->DrawsShells())
     {
-        mRenderer->RenderShells({view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPicture()});
+        mRenderer->RenderShells({view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPaint()});
         RenderMarks(view);
     }
 }
@@ -503,7 +503,7 @@ void Terrain::RenderShells(const Viz::View& view)
 /// Once, over all layers of the ground.
 void Terrain::RenderMarks(const Viz::View& view)
 {
-    const TerrainRenderer::Pass pass{view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPicture()};
+    const TerrainRenderer::Pass pass{view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPaint()};
     if (renderMode != 1)
     {
         if (OverlayTexture::IsSwitchOn() && renderMode == 0)

@@ -122,7 +122,7 @@ private:
     void ReportUnlitChunks() const;
     void InitOverlay();
     void InitCover();
-    const TextureInterface* GetPicture();
+    const TextureInterface* GetPaint();
     void RenderMarks(const Viz::View& view);
     void LiftSurfaceClients() const;
 
@@ -134,8 +134,8 @@ private:
     std::unique_ptr<TerrainActionManager> mActions; // after the parts: its actions hold splats and decals
     ra::RainSplashesIntersectionInterface* mSurfaceClients = nullptr;
     std::vector<VisibleArea> mVisibleAreas;
-    std::unique_ptr<TerrainRenderer> mRenderer;        // from the first picture on
-    std::unique_ptr<TerrainTextureInterface> mPicture; // as above, when the ground is painted
-    std::unique_ptr<WaterRenderer> mWaterRenderer;     // as above
+    std::unique_ptr<TerrainRenderer> mRenderer;      // from the first frame on
+    std::unique_ptr<TerrainTextureInterface> mPaint; // as above, when the ground is painted
+    std::unique_ptr<WaterRenderer> mWaterRenderer;   // as above
 };
 }

@@ -8,9 +8,9 @@ namespace Dirt
 {
 namespace
 {
-constexpr uint32_t PictureChunk = dbChannel("TTEX");
+constexpr uint32_t PaintChunk = dbChannel("TTEX");
 
-std::unique_ptr<TT::TerrainTexture> MakeEmptyPicture(TerrainParts& parts)
+std::unique_ptr<TT::TerrainTexture> MakeEmptyTexture(TerrainParts& parts)
 {
     const TerrainLayout& layout = parts.layout;
     auto texture = std::make_unique<TT::TerrainTexture>(TT::SplatContext{layout, parts.terrainMaterial});
@@ -25,7 +25,7 @@ std::unique_ptr<TT::TerrainTexture> MakeEmptyPicture(TerrainParts& parts)
 TT::TerrainTexture& TerrainPainting::Create(TerrainParts& parts, const char* tile)
 {
     Assert(parts.chunkManager);
-    parts.terrainTexture = MakeEmptyPicture(parts);
+    parts.terrainTexture = MakeEmptyTexture(parts);
     TT::RenderComposite& composite = parts.terrainTexture->GetComposite();
     composite.Reset(tile);
     TT::ForEachCell(parts.chunkManager->GetGridRect(),
@@ -36,7 +36,7 @@ TT::TerrainTexture& TerrainPainting::Create(TerrainParts& parts, const char* til
 void TerrainPainting::Load(Chunky& in, TerrainParts& parts)
 {
     const TerrainLayout& layout = parts.layout;
-    in.ReadFolderChunk(PictureChunk, 2002);
+    in.ReadFolderChunk(PaintChunk, 2002);
     const uint32_t version = in.ReadDataChunk(DataChunkId, 2001).GetVersion();
     const uint32_t vertsX = in.ReadU32(), vertsY = in.ReadU32();
     in.ReadF32(); // the spacing is known
@@ -46,7 +46,7 @@ void TerrainPainting::Load(Chunky& in, TerrainParts& parts)
     {
         throw Chunky::Exception("picture of another ground", Chunky::Exception::BadData);
     }
-    auto texture = MakeEmptyPicture(parts);
+    auto texture = MakeEmptyTexture(parts);
     if (version > 2000)
     {
         texture->SetTexelDensity(in.ReadF32());
@@ -63,7 +63,7 @@ void TerrainPainting::Save(Chunky& out, const TerrainParts& parts)
     {
         return;
     }
-    out.WriteFolderChunk(PictureChunk, 2002);
+    out.WriteFolderChunk(PaintChunk, 2002);
     out.WriteDataChunk(DataChunkId, 2001);
     out.WriteU32(parts.layout.vertsX);
     out.WriteU32(parts.layout.vertsY);

@@ -16,7 +16,7 @@ namespace TT
 class TerrainTexture;
 }
 
-/// Joins the picture of the ground to its other parts. They need their chunks before they get a picture.
+/// Joins the paint of the ground to its other parts. They need their chunks before they get it.
 namespace TerrainPainting
 {
 /// For a new ground: all of it is covered with one tile.
@@ -25,7 +25,7 @@ TT::TerrainTexture& Create(TerrainParts& parts, const char* tile);
 /// Throws Chunky::Exception for a damaged file.
 void Load(Chunky& in, TerrainParts& parts);
 
-// These do nothing for a ground without a picture.
+// These do nothing for a ground without paint.
 
 void Save(Chunky& out, const TerrainParts& parts);
 

@@ -9,7 +9,7 @@ namespace TT
 class TerrainTexture;
 }
 
-/// The painted picture of the ground as the renderer takes it.
+/// The paint of the ground as the renderer takes it.
 class TerrainTextureInterface : public TextureInterface
 {
 public:

@@ -11,7 +11,7 @@ class Texture;
 
 namespace Dirt
 {
-/// Gives pieces of ground their pictures. What a source doesn't have is null or false.
+/// Gives pieces of ground their textures. What a source doesn't have is null or false.
 class TextureInterface
 {
 public:

@@ -10,7 +10,7 @@ namespace Dirt
 struct TerrainParts;
 
 /// Chooses the pieces that cover the ground in sight: large ones far away, single chunks near by. Their
-/// number depends on the picture, not on the size of the map. Builds meshes that are out of date.
+/// number depends on the view, not on the size of the map. Builds meshes that are out of date.
 ///
 /// viewportWidth: in pixels. fullDetail: chunks only.
 void FindVisibleAreas(TerrainParts& parts, const MathPrim::Camera& camera, const MathPrim::Frustum& frustum,

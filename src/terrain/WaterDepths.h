@@ -13,11 +13,11 @@ namespace Dirt
 {
 struct TerrainParts;
 
-/// How far the ground lies below the water, as a picture of the map from above: for colours and shores.
+/// How far the ground lies below the water, as an image of the map from above: for colours and shores.
 class WaterDepths
 {
 public:
-    // What the picture's black and white stand for. Below 0 the ground is dry.
+    // What the image's black and white stand for. Below 0 the ground is dry.
     static constexpr float Highest = -1, Deepest = 4;
 
     WaterDepths();
@@ -31,7 +31,7 @@ public:
 
     sp::Texture* GetTexture() const { return mTexture.get(); } // null without a device
 
-    /// From x and z in the world to the picture: scale, then offset.
+    /// From x and z in the world to the image: scale, then offset.
     const Math::Vector4f& GetScaleOffset() const { return mScaleOffset; }
 
 private:

@@ -35,7 +35,7 @@ public:
         MathPrim::Rect2f onScreen; // holds all of it; 0 to 1, from the top left
     };
 
-    /// Of several levels the one that takes most of the picture. False when no water is in sight.
+    /// Of several levels the one that takes most of the view. False when no water is in sight.
     virtual bool FindWater(const MathPrim::Camera& camera, WaterInSight& out) const = 0;
 };
 }

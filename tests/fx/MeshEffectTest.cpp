@@ -47,7 +47,7 @@ protected:
         return Spawn("class = 'FXMeshType', Mesh = 'piece', " + members, transform);
     }
 
-    /// The middle of the picture, over black.
+    /// The middle of the frame, over black.
     uint32_t Look()
     {
         EXPECT_TRUE(device->BeginFrame());

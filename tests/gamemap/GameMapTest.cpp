@@ -25,7 +25,7 @@ public:
     uint32_t GetMapSizeZ() const override { return 256; }
 };
 
-/// A map in a window of 400 x 400 pixels. Its picture is red in the south and blue in the north, and green in
+/// A map in a window of 400 x 400 pixels. Its image is red in the south and blue in the north, and green in
 /// the north-east.
 class GameMapTest : public testing::Test
 {
@@ -41,13 +41,13 @@ protected:
         EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().front(), "Data:Shaders", {}));
         sp::Device::Instance()->SetMode({.width = Side, .height = Side});
 
-        ColourImage picture(64, 32); // rows run north
-        for (uint32_t i = 0; i < picture.count; ++i)
+        ColourImage image(64, 32); // rows run north
+        for (uint32_t i = 0; i < image.count; ++i)
         {
             const bool isNorth = i / 64 >= 16, isEast = i % 64 >= 32;
-            picture.data[i] = !isNorth ? Red : isEast ? Green : Blue;
+            image.data[i] = !isNorth ? Red : isEast ? Green : Blue;
         }
-        Image::Save("test:field_map.tga", picture);
+        Image::Save("test:field_map.tga", image);
         map = std::make_unique<GameMap>("test:field");
         map->SetScreenRect({0, 1, 0, 1}, 1);
         map->LoadMapTexture(8, 4);

@@ -151,9 +151,9 @@ TEST_F(EffectsOfAMatch, AFlareLightsTheGroundUnlessItIsHidden)
                                                           0);
     const Math::Vector3f place = match.me->GetSquads().front()->GetEntities().front()->GetPosition();
     match.LookAt(place, 40);
-    const auto getMedianGreen = [&match] { // which the flare's own picture doesn't move
+    const auto getMedianGreen = [&match] { // which the flare's own image doesn't move
         match.RunSeconds(1);
-        std::vector<uint32_t> greens = match.GetPicture();
+        std::vector<uint32_t> greens = match.ReadFrame();
         std::ranges::transform(greens, greens.begin(), [](uint32_t pixel) { return pixel >> 8 & 255; });
         std::ranges::sort(greens);
         return int(greens[greens.size() / 2]);

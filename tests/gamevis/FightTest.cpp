@@ -305,7 +305,7 @@ TEST(Fight, HousesBreakWhereTheyAreHitAndStaySoAfterLoading)
         }
         match.Look(houses[0]->GetPosition() + Math::Vector3f{-2, 0, 6}, 34);
         match.RunSeconds(0.5f);
-        match.GetPicture();
+        match.ReadFrame();
         for (int i = 0; i < 600 && houses[0]->GetHealth() > 0.3f * houses[0]->GetMaxHealth(); ++i)
         {
             match.Update(World::FrameSeconds);
@@ -315,12 +315,12 @@ TEST(Fight, HousesBreakWhereTheyAreHitAndStaySoAfterLoading)
             squad->GetController()->GetOrders().Stop();
         }
         match.RunSeconds(0.7f);
-        match.GetPicture();
+        match.ReadFrame();
         for (Entity* house : houses)
         {
             match.Look(house->GetPosition() + Math::Vector3f{1, 0, 1}, 15);
             match.RunSeconds(2);
-            match.GetPicture();
+            match.ReadFrame();
             EXPECT_GT(ExpectPanelsShown(*house), 4);
             ruins[house->GetID()] = ListShownPanels(*house);
         }
@@ -332,7 +332,7 @@ TEST(Fight, HousesBreakWhereTheyAreHitAndStaySoAfterLoading)
     match.Start();
     match.Load();
     match.RunFrame(0.01f);
-    match.GetPicture();
+    match.ReadFrame();
     for (const auto& [id, panels] : ruins)
     {
         EXPECT_EQ(ListShownPanels(*World::Current()->FindEntity(id)), panels);
@@ -374,7 +374,7 @@ TEST(Fight, TanksAndSoldiersShowWhatBefallsThemAlsoAfterLoading)
 
         match.Look(fight.theirs.Get()->GetPosition(), 22);
         match.RunSeconds(3);
-        match.GetPicture();
+        match.ReadFrame();
         EXPECT_TRUE(IsInPosture(fight.theirs, "dead"));
         EXPECT_TRUE(GetVisual(fight.theirs).GetContext().HasRunningActions()) << "the wreck burns";
 
@@ -388,7 +388,7 @@ TEST(Fight, TanksAndSoldiersShowWhatBefallsThemAlsoAfterLoading)
     match.Load();
     match.RunFrame(0.01f);
     match.RunFrame(0.01f);
-    match.GetPicture();
+    match.ReadFrame();
     EXPECT_EQ(ListVisuals(), saved);
     EXPECT_EQ(log.Lines(ArtChannel), std::vector<std::string>());
 }
@@ -477,7 +477,7 @@ TEST(Fight, RainSplashesOnATankAndDrivesAlongWithIt)
     {
         match.RunFrame();
     }
-    match.GetPicture();
+    match.ReadFrame();
     const std::vector<Math::Vector3f> before = findSplashes();
     const Math::Vector3f from = tank.GetTransform().row[3];
     match.RunFrame();
@@ -595,14 +595,14 @@ public:
         throw std::runtime_error("nobody has died");
     }
 
-    /// Calls `watch` after each frame. With HVN_PICTURES it leaves a strip of pictures.
+    /// Calls `watch` after each frame. With HVN_PICTURES it leaves a strip of images.
     template<class Call> void Watch(float seconds, const Call& watch)
     {
         for (int i = 0; float(i) * Tick < seconds; ++i)
         {
             const bool isShown =
                 std::getenv("HVN_PICTURES") && (i < 64 ? i % 8 == 7 : i % 32 == 31) && i < 192;
-            isShown ? (RunFrame(Tick), void(GetPicture())) : Update(Tick);
+            isShown ? (RunFrame(Tick), void(ReadFrame())) : Update(Tick);
             watch();
         }
     }

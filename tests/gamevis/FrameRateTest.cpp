@@ -1,4 +1,4 @@
-// What lies between two simulated frames: pictures come far more often.
+// What lies between two simulated frames: drawn ones come far more often.
 
 #include "SeenMatch.h"
 
@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr int Usual = 60, Fast = 144; // pictures a second
+constexpr int Usual = 60, Fast = 144; // drawn frames a second
 
 /// The first soldier of the local player on his way along x.
 class March
@@ -28,7 +28,7 @@ public:
         mSeen = GetSeenPlace();
     }
 
-    /// How far he has come in the picture since it was asked last. Negative: he jumped back.
+    /// How far his visual has come since it was asked last. Negative: he jumped back.
     float GetStep() { return (GetSeenPlace() - std::exchange(mSeen, GetSeenPlace())) * mDirection; }
     float GetDelay() const { return (mSoldier->GetPosition().x - GetSeenPlace()) * mDirection; }
     float GetSpeed() const { return GetVisual().GetData().GetVariable(dca::GetKey("Speed")); }
@@ -97,8 +97,8 @@ TEST(FrameRate, ASoldierOnHisWayGoesSmoothly)
         const float seconds = isSlow ? 0.2f : 1.0f / Usual;
         match.Update(seconds);
         const float step = march.GetStep();
-        EXPECT_GT(step, -0.001f) << "picture " << i;
-        EXPECT_LT(step, 1.5f * speed * seconds) << "picture " << i;
+        EXPECT_GT(step, -0.001f) << "frame " << i;
+        EXPECT_LT(step, 1.5f * speed * seconds) << "frame " << i;
         EXPECT_LT(march.GetDelay(), 1.1f * speed * World::FrameSeconds);
     }
 }
@@ -122,7 +122,7 @@ TEST(FrameRate, TheWorldCanStopBetweenTwoFrames)
             {
                 match.RunAt(Usual, 1.0f / Usual);
                 const float step = march.GetStep();
-                EXPECT_TRUE(step > -0.001f && step < 0.15f) << step << " in picture " << i << " of " << halt;
+                EXPECT_TRUE(step > -0.001f && step < 0.15f) << step << " in frame " << i << " of " << halt;
             }
         };
         expectSmoothSteps(0.05f);

@@ -64,7 +64,7 @@ protected:
     /// How much of the small map has the colour of enemies.
     long CountEnemyPixels()
     {
-        const std::vector<uint32_t> pixels = match.GetPicture();
+        const std::vector<uint32_t> pixels = match.ReadFrame();
         const MathPrim::Rect2f map = match.game.GetUI()->GetInterface()->GetMinimap()->GetScreenRect();
         int width = 0, height = 0;
         sp::Device::Instance()->GetTargetSize(width, height);
@@ -103,11 +103,11 @@ TEST_F(HudTest, ASkirmishIsPlayedWithMouseAndKeys)
     EXPECT_LT(me->GetResource(0), 200);
     match.Press('W');
     EXPECT_EQ(match.GetHud().GetBannerText(), Localizer::GetString(5314).str());
-    match.GetPicture();
+    match.ReadFrame();
 
     match.Press('M');
     EXPECT_TRUE(IsShown("grpTacticalMap"));
-    match.GetPicture();
+    match.ReadFrame();
     match.Press(Plat::Key_Escape);
     EXPECT_FALSE(IsShown("grpTacticalMap"));
 
@@ -117,14 +117,14 @@ TEST_F(HudTest, ASkirmishIsPlayedWithMouseAndKeys)
     match.RunSeconds(16);
     EXPECT_EQ(point->GetOwner(), me);
     EXPECT_EQ(me->GetSquads().size(), 2u);
-    match.GetPicture();
+    match.ReadFrame();
 
     // the end of the match is the player's to leave
     enemy->Kill(3);
     match.RunSeconds(2);
     EXPECT_TRUE(IsShown("grpGameOver"));
     EXPECT_EQ(GetText("lblResult"), u"Victory");
-    match.GetPicture();
+    match.ReadFrame();
     match.Click(Plat::Key_MouseLeft, GetMiddle("btnLeave"));
     EXPECT_EQ(match.app.transitions, std::vector<int>{AppServices::StopGame});
 }
@@ -162,7 +162,7 @@ TEST_F(HudTest, EnemiesShowOnlyWhereSomebodySeesThem)
     const Order* order = me->GetSquads().front()->GetController()->GetOrders().GetCurrent();
     ASSERT_TRUE(order);
     EXPECT_EQ(order->kind, Order::AttackMove);
-    match.GetPicture();
+    match.ReadFrame();
 
     match.GetHud().OnLocalPlayerChanged(nullptr); // who only watches sees everything
     match.RunSeconds(0.5f);
@@ -194,7 +194,7 @@ TEST_F(HudTest, CinematicsHaveTheScreenForThemselves)
     match.game.SetPaused(true, true); // as when the window is left
     match.RunFrame();
     EXPECT_TRUE(IsShown("lblCinematicHint"));
-    match.GetPicture();
+    match.ReadFrame();
     match.Press(' ');
     EXPECT_FALSE(match.game.IsPaused());
     EXPECT_FALSE(IsShown("lblCinematicHint"));
@@ -295,7 +295,7 @@ TEST_P(HudSizes, NothingCoversAnythingElse)
 {
     match.GetHud().Select(me->GetSquads().front()->GetEntities(), false);
     match.RunFrame();
-    match.GetPicture();
+    match.ReadFrame();
     const auto getRect = [](const char* widget) {
         return UI::GenericWidget(Halvorn::Hud::ScreenName, widget).GetRect();
     };

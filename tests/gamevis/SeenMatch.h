@@ -4,7 +4,7 @@
 #include "gameui/GameUI.h"
 #include "gamevis/GameVisImp.h"
 #include "gamevis/MatchCamera.h"
-#include "gamevis/MatchPicture.h"
+#include "gamevis/MatchVisuals.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
@@ -63,7 +63,7 @@ public:
     SeenMatch()
     {
         GameUI::Register();
-        MatchPicture::Register();
+        MatchVisuals::Register();
         GameObjChat::Register([](std::u16string_view) { return std::u16string(); });
     }
     ~SeenMatch()
@@ -110,7 +110,7 @@ public:
         }
     }
 
-    std::vector<uint32_t> GetPicture()
+    std::vector<uint32_t> ReadFrame()
     {
         std::vector<uint32_t> pixels;
         int width = 0, height = 0;

@@ -30,7 +30,7 @@ void SetQuality(const ProgramRun& program, const char* settings)
 }
 }
 
-TEST(Craters, AReplayWithAllDetailAgreesWithAMatchWithoutAPicture)
+TEST(Craters, AReplayWithAllDetailAgreesWithAMatchWithoutVisuals)
 {
     ProgramRun program;
     StageShelling(program);
@@ -41,7 +41,7 @@ TEST(Craters, AReplayWithAllDetailAgreesWithAMatchWithoutAPicture)
                    "multiple_instances", "-Init", "demo_skirmish.lua", "-exec", "play.lua"});
     ASSERT_EQ(program.End(), 0) << program.GetOutput();
 
-    std::ofstream(program.GetPath("watch.lua")) // few pictures: each costs much without a graphics card
+    std::ofstream(program.GetPath("watch.lua")) // few frames: each costs much without a graphics card
         << "app_fixedframerate(8) frame = 0 Camera_FocusOnTargetPos({ -84, 10, -8 })\n"
            "timer_addframe('frame = frame + 1 if frame % 24 < 2 then render() end')\n"
            "timer_addframe('if not app_isgamealive() then quit() end')";

@@ -31,8 +31,8 @@ protected:
         sp::Device::Shutdown();
     }
 
-    /// A soft picture in which every place looks different.
-    static std::unique_ptr<ColourImage> MakePicture(uint32_t width, uint32_t height, bool alpha = true)
+    /// A soft image in which every place looks different.
+    static std::unique_ptr<ColourImage> MakeImage(uint32_t width, uint32_t height, bool alpha = true)
     {
         auto image = std::make_unique<ColourImage>(width, height);
         for (uint32_t y = 0; y < height; ++y)
@@ -55,7 +55,7 @@ protected:
         ra::SaveTextureToFile(texture.get(), path);
     }
 
-    /// The largest difference of a channel between two pictures of one size.
+    /// The largest difference of a channel between two images of one size.
     static int Difference(const Image& a, const Image& b)
     {
         const std::unique_ptr<Image> first = Image::Convert(a, 0), second = Image::Convert(b, 0);

@@ -6,7 +6,7 @@
 
 namespace
 {
-/// What the better devices add to the picture.
+/// What the better devices add to the frame.
 class Extras : public SceneGame
 {
 protected:
@@ -35,7 +35,7 @@ protected:
         Math::Vector3f seen;
         camera.WorldToNdc(place, seen);
         const auto x = size_t((seen.x + 1) / 2 * Width), y = size_t((1 - seen.y) / 2 * Height);
-        const uint32_t pixel = GetPicture().at(y * Width + x);
+        const uint32_t pixel = ReadFrame().at(y * Width + x);
         return int((pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255)) / 3;
     }
 };
@@ -49,7 +49,7 @@ TEST_F(Extras, TheAtmosphereTakesColoursAwayAndExposes)
 
     atmosphere.SetDesaturation(1);
     DrawFrame();
-    for (const uint32_t pixel : GetPicture())
+    for (const uint32_t pixel : ReadFrame())
     {
         ASSERT_NEAR(int(pixel >> 16 & 255), int(pixel & 255), 1);
     }
@@ -59,13 +59,13 @@ TEST_F(Extras, TheAtmosphereTakesColoursAwayAndExposes)
     EXPECT_NEAR(GetBrightnessAt({5, 0, 5}), 2 * before, 4);
 }
 
-TEST_F(Extras, SepiaAloneTurnsThePictureBrown)
+TEST_F(Extras, SepiaAloneTurnsTheFrameBrown)
 {
     match->scene->GetAtmosphere()->SetExposureBlurThreshold(1);
     const float full = 1;
     sp::Device::Instance()->SetGlobalVariable(KeyOf("postprocess_sepia"), sp::ParamFloat, &full);
     DrawFrame();
-    for (const uint32_t pixel : GetPicture())
+    for (const uint32_t pixel : ReadFrame())
     {
         ASSERT_GE(pixel >> 16 & 255, pixel >> 8 & 255);
         ASSERT_GE(pixel >> 8 & 255, pixel & 255);
@@ -86,15 +86,15 @@ TEST_F(Extras, WhatIsBrightGlows)
     EXPECT_GT(GetBrightnessAt(belowHorizon), before + 5);
 }
 
-TEST_F(Extras, DevelopersSeeTheShadowsPicture)
+TEST_F(Extras, DevelopersSeeTheShadowMap)
 {
     match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 0});
-    const DebugPicture before =
+    const DebugOverlay before =
         std::exchange(OverlayScene::shadows, {.x = 0, .y = 0, .size = 1, .isShown = true});
     DrawFrame();
     OverlayScene::shadows = before;
     std::set<uint32_t> greys; // the far end, and things at their distances from the sun
-    for (const uint32_t pixel : GetPicture())
+    for (const uint32_t pixel : ReadFrame())
     {
         ASSERT_EQ(pixel >> 16 & 255, pixel & 255);
         greys.insert(pixel);

@@ -4,7 +4,7 @@
 
 namespace
 {
-/// Without a screen all is there but the picture.
+/// Without a screen all is there but the frame.
 class PickingTest : public SceneGame
 {
 protected:

@@ -57,7 +57,7 @@ public:
     bool hilly = false;
 };
 
-/// The game with everything that draws a world. The null device, unless the test looks at pictures.
+/// The game with everything that draws a world. The null device, unless the test looks at frames.
 class SceneGame : public Game
 {
 protected:
@@ -130,7 +130,7 @@ protected:
         }
     }
 
-    std::vector<uint32_t> GetPicture()
+    std::vector<uint32_t> ReadFrame()
     {
         std::vector<uint32_t> pixels;
         int width = 0, height = 0;

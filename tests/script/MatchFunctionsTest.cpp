@@ -126,7 +126,7 @@ TEST(MatchFunctions, AnotherSpeedLeavesPhysicsItsStepsASecond)
     }
 }
 
-TEST(MatchFunctions, ChangeThePictureOfACampaign)
+TEST(MatchFunctions, ChangeTheVisualsOfACampaign)
 {
     MatchRun run;
     ASSERT_TRUE(run.StartMission("m2"));
@@ -214,7 +214,7 @@ TEST(MissionScripts, OfStrangersWriteNoFilesAndSeeNothingOfOneMachine)
                                  false));
     EXPECT_EQ(SuperScreenshot::intervalMs, 0u);
     EXPECT_TRUE(run->log.Contains("clip_save: missions can call this in developer mode only"));
-    for (const char* name : {"card", "known"}) // though there is no such picture here
+    for (const char* name : {"card", "known"}) // though there is no such image here
     {
         double value = 0;
         EXPECT_TRUE(script.GetNumber(name, value) && value == 1) << name;
@@ -236,7 +236,7 @@ TEST(MissionScripts, WaitForAFade)
     EXPECT_NEAR(seconds, 2, 0.25);
 }
 
-TEST(MissionScripts, SetThePictureUpBeforeTheMissionBegins)
+TEST(MissionScripts, SetTheVisualsUpBeforeTheMissionBegins)
 {
     TempFolder files;
     files.Write("scenarios/dawn.vesk", R"(

@@ -6,7 +6,7 @@
 #include "tests/kits/vault/TempFolder.h"
 
 #include "app/GameAppData.h"
-#include "gamevis/MatchPicture.h"
+#include "gamevis/MatchVisuals.h"
 #include "kits/script/LuaBinding.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/Vesk.h"
@@ -24,7 +24,7 @@ public:
     {
         setenv("XDG_DATA_HOME", mUser.path.c_str(), 1);
         GameLua::RegisterLibraries();
-        MatchPicture::Register();
+        MatchVisuals::Register();
         mRun.emplace(options);
         Plat::Options::Set("pressanykey");
         Plat::Options::Set("fastload");

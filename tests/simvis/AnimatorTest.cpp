@@ -5,7 +5,7 @@ namespace
 {
 using Animator = VisualTest;
 
-TEST_F(Animator, ThePictureRunsThroughTheLastCommittedFrame)
+TEST_F(Animator, TheVisualRunsThroughTheLastCommittedFrame)
 {
     EntityAnimator* man = Make();
     Show();

@@ -210,7 +210,7 @@ TEST_F(Visuals, ActionsOfTheGroundRunAtTheirPlace)
     dca::ActionDatabase::Destroy();
 }
 
-TEST_F(Visuals, WorkersComeToTheSamePictureAsTheMainThread)
+TEST_F(Visuals, WorkersComeToTheSameResultAsTheMainThread)
 {
     SaveGlove();
     const auto play = [this] {
@@ -240,15 +240,15 @@ TEST_F(Visuals, WorkersComeToTheSamePictureAsTheMainThread)
             Show(0.5f, Frame / 2);
             Show(1, Frame / 2);
         }
-        std::vector<float> picture;
+        std::vector<float> result;
         while (!animators.empty())
         {
             const EntityAnimator* man = animators.back();
-            picture.insert(picture.end(), {Place(man).x, Place(man).y, Place(man).z, Get(man, "steps")});
+            result.insert(result.end(), {Place(man).x, Place(man).y, Place(man).z, Get(man, "steps")});
             Destroy(animators.back());
         }
         Show();
-        return picture;
+        return result;
     };
     const std::vector<float> alone = play();
     XThread::Scheduler::Initialize(4);

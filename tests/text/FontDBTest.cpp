@@ -39,7 +39,7 @@ TEST_F(FontTest, RefusesBrokenDescriptions)
 {
     Start();
     data.Write("Font/broken.ttf", std::string(5000, 'x'));
-    data.Write("Font/fixed.bdf", // has pictures of one size only
+    data.Write("Font/fixed.bdf", // has glyphs of one size only
                "STARTFONT 2.1\nFONT fixed\nSIZE 1 72 72\nFONTBOUNDINGBOX 1 1 0 0\nCHARS 1\nSTARTCHAR a\n"
                "ENCODING 97\nSWIDTH 1000 0\nDWIDTH 1 0\nBBX 1 1 0 0\nBITMAP\n80\nENDCHAR\nENDFONT\n");
     struct Case
@@ -153,7 +153,7 @@ TEST_F(FontTest, DrawsALetterOnce)
     EXPECT_EQ(letter->metrics.advance, 8); // 12 pixels to the em square
     EXPECT_EQ(sans.GetPageTexture(letter->page), mono.GetPageTexture(mono.GetLetter(u'g')->page));
 
-    // control characters take no room, blanks have no picture
+    // control characters take no room, blanks have no glyph
     EXPECT_EQ(sans.GetLetter(u'\n')->metrics.advance, 0);
     EXPECT_GT(sans.GetLetter(u' ')->metrics.advance, 0);
     EXPECT_EQ(sans.GetLetter(u' ')->metrics.width, 0);

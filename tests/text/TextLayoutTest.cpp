@@ -8,7 +8,7 @@
 
 namespace
 {
-/// Every letter is 10 pixels wide, lines are 20 high. It has no picture for "#".
+/// Every letter is 10 pixels wide, lines are 20 high. It has no glyph for "#".
 class PlainTypeface : public FontTypeface
 {
 public:
@@ -192,20 +192,20 @@ TEST_F(TextLayoutTest, ColoursFollowRangesAndSelection)
     style.selectionEnd = 5;
     style.shadow = true;
     PrepareLayout(u"ab cde", style);
-    const TextLayout::Geometry& picture = layout.BuildGeometry(style);
+    const TextLayout::Geometry& geometry = layout.BuildGeometry(style);
     std::vector<uint32_t> colours;
-    for (const GlyphQuad& quad : picture.letters)
+    for (const GlyphQuad& quad : geometry.letters)
     {
         colours.push_back(quad.top);
     }
     EXPECT_EQ(colours, (std::vector<uint32_t>{0xFFFFFFFF, 0xFF111111, 0xFF000000, 0xFF000000, 0xFF444444}));
-    ASSERT_EQ(picture.selection.size(), 1u);
-    EXPECT_NEAR(picture.selection[0].x1 * Pixels, 20, 0.01);
-    EXPECT_NEAR(picture.selection[0].y0 * Pixels, 20, 0.01);
-    EXPECT_NEAR(picture.selection[0].y1 * Pixels, 40, 0.01);
-    ASSERT_EQ(picture.shadow.size(), 5u);
-    EXPECT_NEAR((picture.shadow[0].x0 - picture.letters[0].x0) * Pixels, 1, 0.01);
-    EXPECT_EQ(picture.shadow[1].top, 0xFF000000u);
+    ASSERT_EQ(geometry.selection.size(), 1u);
+    EXPECT_NEAR(geometry.selection[0].x1 * Pixels, 20, 0.01);
+    EXPECT_NEAR(geometry.selection[0].y0 * Pixels, 20, 0.01);
+    EXPECT_NEAR(geometry.selection[0].y1 * Pixels, 40, 0.01);
+    ASSERT_EQ(geometry.shadow.size(), 5u);
+    EXPECT_NEAR((geometry.shadow[0].x0 - geometry.letters[0].x0) * Pixels, 1, 0.01);
+    EXPECT_EQ(geometry.shadow[1].top, 0xFF000000u);
 }
 
 TEST_F(TextLayoutTest, CaretStandsWhereTheNextLetterGoes)

@@ -10,14 +10,14 @@ protected:
     CursorTest()
     {
         std::filesystem::create_directories(data.Path("art/cursor"));
-        SavePicture("default");
-        SavePicture("attack");
-        SavePicture("zoom");
-        SavePicture("flat", 32, 16);
+        SaveImage("default");
+        SaveImage("attack");
+        SaveImage("zoom");
+        SaveImage("flat", 32, 16);
     }
     ~CursorTest() override { CursorManager::Shutdown(); }
 
-    static void SavePicture(const char* name, uint32_t width = 32, uint32_t height = 32)
+    static void SaveImage(const char* name, uint32_t width = 32, uint32_t height = 32)
     {
         ColourImage image(width, height);
         std::fill_n(image.data, image.count, White);

@@ -87,7 +87,7 @@ TEST_F(MoviePlayTest, PlaysToItsLastFrame)
     EXPECT_TRUE(movie->Stop());
 }
 
-TEST_F(MoviePlayTest, ThePictureFollowsTheSound)
+TEST_F(MoviePlayTest, TheFramesFollowTheSound)
 {
     StartMovies();
     StartSound();

@@ -21,8 +21,8 @@ protected:
     /// Two triangles over x0 to x1 and the whole height.
     void DrawBox(float x0, float x1, uint32_t colour, const char* texture = nullptr, uint32_t overlay = 0)
     {
-        const Inv::ResourceRef picture = proxy.GetTextureIfNamed(texture);
-        auto* const handle = picture.Data<RenderProxy::RPTexture>();
+        const Inv::ResourceRef resource = proxy.GetTextureIfNamed(texture);
+        auto* const handle = resource.Data<RenderProxy::RPTexture>();
         const UIPoint a{x0, 0, colour, 0, 0}, b{x1, 0, colour, 1, 0}, c{x0, 1, colour, 0, 1},
             d{x1, 1, colour, 1, 1};
         proxy.DrawTriangle(handle, a, b, c, overlay);
@@ -131,7 +131,7 @@ TEST_F(RenderProxyTest, TexturesAreSharedByNameAndReplacedWhenMissing)
     EXPECT_EQ(std::to_array(uvwh), std::to_array(wanted));
 }
 
-TEST_F(RenderProxyTest, PicturesThatNobodyHoldsMakeRoomBeforeAnyIsHalved)
+TEST_F(RenderProxyTest, TexturesThatNobodyHoldsMakeRoomBeforeAnyIsHalved)
 {
     constexpr uint32_t side = 1500; // one to a page
     const std::unique_ptr<sp::Texture> large(
@@ -140,9 +140,9 @@ TEST_F(RenderProxyTest, PicturesThatNobodyHoldsMakeRoomBeforeAnyIsHalved)
         ra::SaveTextureToFile(large.get(), (std::string(name) + ".txq").c_str());
         return proxy.GetTexture(name);
     };
-    const auto getWidthOnPage = [](const Inv::ResourceRef& picture) {
+    const auto getWidthOnPage = [](const Inv::ResourceRef& resource) {
         float uvwh[4];
-        picture.Data<RenderProxy::RPTexture>()->GetUV(uvwh);
+        resource.Data<RenderProxy::RPTexture>()->GetUV(uvwh);
         return uvwh[2] * 2048;
     };
     const Inv::ResourceRef held = load("Data:Art/UI/held");
@@ -199,7 +199,7 @@ class DrawnProxyTest : public RenderProxyTest
     void SetUp() override { StartProxy(true); }
 };
 
-TEST_F(DrawnProxyTest, PicturesBoxesAndClipsLandWhereTheyShould)
+TEST_F(DrawnProxyTest, TexturesBoxesAndClipsLandWhereTheyShould)
 {
     ASSERT_TRUE(device->BeginFrame());
     device->Clear(sp::ClearAll, Black, 1, 0);

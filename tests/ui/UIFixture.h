@@ -60,7 +60,7 @@ protected:
         ra::SaveTextureToFile(texture.get(), path);
     }
 
-    /// Colour at a place of the picture, both from 0 to 1; without alpha.
+    /// Colour at a place of the frame, both from 0 to 1; without alpha.
     uint32_t GetColour(float x, float y) const
     {
         std::vector<uint32_t> pixels;

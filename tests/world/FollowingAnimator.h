@@ -4,7 +4,7 @@
 
 #include "kits/world/Animator.h"
 
-/// Stands where its entity stands, without a picture.
+/// Stands where its entity stands, without a visual.
 class FollowingAnimator : public EntityAnimator
 {
 public:

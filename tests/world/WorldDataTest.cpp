@@ -311,8 +311,8 @@ TEST_F(WorldDataTest, FactoriesKeepIdsApart)
         void OnControllerRecreated(Entity*) override { ++count; }
     } observer;
     seven->Attach(&observer);
-    const EntityAnimator* picture = seven->GetAnimator();
-    ASSERT_TRUE(picture);
+    const EntityAnimator* animator = seven->GetAnimator();
+    ASSERT_TRUE(animator);
     factory.SetBlueprint(seven, house, false, false);
     EXPECT_EQ(seven->GetBlueprint(), tank);
     factory.SetBlueprint(seven, house, true, true);

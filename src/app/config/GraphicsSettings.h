@@ -11,7 +11,7 @@ namespace sp
 struct DeviceInfo;
 }
 
-/// The sixteen settings of picture quality. The settings store keeps them under their names.
+/// The sixteen settings of graphics quality. The settings store keeps them under their names.
 ///
 /// The values of most settings ask for a render device of some level. For textures, trees and terrain 0 is
 /// the richest value, for all others the cheapest.

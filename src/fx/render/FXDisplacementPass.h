@@ -19,11 +19,11 @@ namespace sp
 class Texture;
 }
 
-/// Draws hot air after the world, by bending a copy of the picture. Main thread.
+/// Draws hot air after the world, by bending a copy of the frame. Main thread.
 class FXDisplacementPass
 {
 public:
-    /// Something that bends the picture.
+    /// Something that bends the frame.
     class Item
     {
     public:

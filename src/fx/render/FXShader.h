@@ -76,7 +76,7 @@ public:
     void ReadProperties(FXPropertyReader& reader) override;
     void GetMemoryStats(FXMemoryStats& stats) const override;
 
-    float tileX = 1, tileY = 1; // the texture holds so many columns and rows of pictures
+    float tileX = 1, tileY = 1; // the texture holds so many columns and rows of images
 
 protected:
     void ListProperties() override;

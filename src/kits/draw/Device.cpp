@@ -42,7 +42,7 @@ void GetDesktop(int& width, int& height)
     height = 768;
 }
 
-/// The picture is scaled into the window, so any size works that is no larger than the desktop.
+/// The frame is scaled into the window, so any size works that is no larger than the desktop.
 std::vector<DisplayMode> ListModes()
 {
     std::set<std::pair<uint32_t, uint32_t>> sizes = {{800, 600},   {1024, 768}, {1280, 720},

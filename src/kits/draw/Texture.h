@@ -8,7 +8,7 @@
 
 namespace sp
 {
-/// A picture for shaders. Ordinary textures keep their bytes in system memory and reach the card at the next
+/// An image for shaders. Ordinary textures keep their bytes in system memory and reach the card at the next
 /// draw that needs them, so they work the same on the null device. Render targets live on the card only.
 /// Row 0 is the top row everywhere.
 class Texture : public Object

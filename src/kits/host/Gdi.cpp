@@ -90,7 +90,7 @@ public:
         return glyph ? Round(glyph->advance.x) : 0;
     }
 
-    /// The picture of a character, or null. Good until the next call.
+    /// The image of a character, or null. Good until the next call.
     FT_GlyphSlot Draw(char16_t character) const { return Load(character, FT_LOAD_RENDER); }
 
 private:

@@ -26,7 +26,7 @@ constexpr int kKeyCount = Key_WheelRight + 1;
 
 struct Cursor
 {
-    CursorDesc picture;
+    CursorDesc desc;
     SDL_Cursor* system = nullptr; // made on first use, gone with the window
 };
 
@@ -146,7 +146,7 @@ static InputKey KeyOfButton(int button)
     }
 }
 
-/// Where the picture lies among the pointer's coordinates; width and height reach to its last pixel.
+/// Where the frame lies among the pointer's coordinates; width and height reach to its last pixel.
 static Window::Area GetPointerArea()
 {
     int width = 0, height = 0;
@@ -154,7 +154,7 @@ static Window::Area GetPointerArea()
     {
         SDL_GetWindowSize(window, &width, &height);
     }
-    const Window::Area area = Window::FitPicture(width, height);
+    const Window::Area area = Window::FitFrame(width, height);
     return {area.x, area.y, std::max(area.width - 1, 1), std::max(area.height - 1, 1)};
 }
 
@@ -493,7 +493,7 @@ void DisableIME()
     Ime::Disable();
 }
 
-std::vector<uint32_t> GetPicture(const CursorDesc& cursor)
+std::vector<uint32_t> GetRows(const CursorDesc& cursor)
 {
     std::vector<uint32_t> rows(32 * 32);
     for (int row = 0; row < 32; ++row)
@@ -508,9 +508,9 @@ std::vector<uint32_t> GetPicture(const CursorDesc& cursor)
 
 static SDL_Cursor* MakeSystemCursor(const CursorDesc& cursor)
 {
-    std::vector<uint32_t> picture = GetPicture(cursor);
+    std::vector<uint32_t> rows = GetRows(cursor);
     SDL_Surface* surface =
-        SDL_CreateRGBSurfaceWithFormatFrom(picture.data(), 32, 32, 32, 32 * 4, SDL_PIXELFORMAT_ARGB8888);
+        SDL_CreateRGBSurfaceWithFormatFrom(rows.data(), 32, 32, 32, 32 * 4, SDL_PIXELFORMAT_ARGB8888);
     SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, std::clamp(cursor.hotspotX, 0, 31),
                                                        std::clamp(cursor.hotspotY, 0, 31))
                                : nullptr;
@@ -521,7 +521,7 @@ static SDL_Cursor* MakeSystemCursor(const CursorDesc& cursor)
 CursorHandle CreateCursor(const CursorDesc& cursor)
 {
     static CursorHandle last = 0;
-    gCursors[++last].picture = cursor;
+    gCursors[++last].desc = cursor;
     return last;
 }
 
@@ -540,7 +540,7 @@ void SetCursor(CursorHandle cursor)
     }
     if (!found->second.system)
     {
-        found->second.system = MakeSystemCursor(found->second.picture);
+        found->second.system = MakeSystemCursor(found->second.desc);
     }
     if (found->second.system)
     {

@@ -393,7 +393,7 @@ float GetAspectRatio()
     return static_cast<float>(gWidth) / static_cast<float>(gHeight);
 }
 
-Area FitPicture(int width, int height)
+Area FitFrame(int width, int height)
 {
     const int fittedWidth = std::min(width, (height * gWidth + gHeight / 2) / gHeight);
     const int fittedHeight = std::min(height, (width * gHeight + gWidth / 2) / gWidth);

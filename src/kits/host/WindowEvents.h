@@ -25,7 +25,7 @@ void OnWindowOpened();
 void OnWindowClosing();
 void ResetState();
 /// Rows from the top, 32 pixels each.
-std::vector<uint32_t> GetPicture(const CursorDesc& cursor);
+std::vector<uint32_t> GetRows(const CursorDesc& cursor);
 }
 
 namespace Ime

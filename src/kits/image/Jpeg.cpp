@@ -92,7 +92,7 @@ int ReadRows(const void* data, size_t size, int channels, uint8_t* pixels)
     return rows;
 }
 
-bool WriteRows(const Picture& picture, int quality, unsigned char** data, unsigned long* size)
+bool WriteRows(const Image& image, int quality, unsigned char** data, unsigned long* size)
 {
     jpeg_compress_struct info;
     ErrorExit errors;
@@ -104,21 +104,21 @@ bool WriteRows(const Picture& picture, int quality, unsigned char** data, unsign
     }
     jpeg_create_compress(&info);
     jpeg_mem_dest(&info, data, size);
-    info.image_width = JDIMENSION(picture.width);
-    info.image_height = JDIMENSION(picture.height);
-    info.input_components = picture.channels;
-    info.in_color_space = GetColourSpace(picture.channels);
+    info.image_width = JDIMENSION(image.width);
+    info.image_height = JDIMENSION(image.height);
+    info.input_components = image.channels;
+    info.in_color_space = GetColourSpace(image.channels);
     jpeg_set_defaults(&info);
     jpeg_set_quality(&info, quality, TRUE);
-    if (quality >= 100 && picture.channels != 1)
+    if (quality >= 100 && image.channels != 1)
     {
         info.comp_info[0].h_samp_factor = info.comp_info[0].v_samp_factor = 1; // colour as fine as brightness
     }
     jpeg_start_compress(&info, TRUE);
-    const size_t pitch = size_t(picture.width) * size_t(picture.channels);
+    const size_t pitch = size_t(image.width) * size_t(image.channels);
     while (info.next_scanline < info.image_height)
     {
-        JSAMPROW row = const_cast<JSAMPROW>(picture.pixels.data() + pitch * info.next_scanline);
+        JSAMPROW row = const_cast<JSAMPROW>(image.pixels.data() + pitch * info.next_scanline);
         jpeg_write_scanlines(&info, &row, 1);
     }
     jpeg_finish_compress(&info);
@@ -155,7 +155,7 @@ bool ReadHeader(const void* data, size_t size, int& width, int& height, int& cha
     return true;
 }
 
-bool Decode(const void* data, size_t size, int channels, Picture& out)
+bool Decode(const void* data, size_t size, int channels, Image& out)
 {
     int width, height, stored;
     if (!IsChannelCount(channels) || !ReadHeader(data, size, width, height, stored) || width > MaxSide ||
@@ -163,28 +163,28 @@ bool Decode(const void* data, size_t size, int channels, Picture& out)
     {
         return false;
     }
-    Picture picture{width, height, channels, {}};
-    picture.pixels.assign(size_t(width) * size_t(height) * size_t(channels), 128);
-    if (ReadRows(data, size, channels, picture.pixels.data()) == 0)
+    Image image{width, height, channels, {}};
+    image.pixels.assign(size_t(width) * size_t(height) * size_t(channels), 128);
+    if (ReadRows(data, size, channels, image.pixels.data()) == 0)
     {
         return false;
     }
-    out = std::move(picture);
+    out = std::move(image);
     return true;
 }
 
-bool Encode(const Picture& picture, int quality, std::vector<uint8_t>& out)
+bool Encode(const Image& image, int quality, std::vector<uint8_t>& out)
 {
-    const size_t needed = size_t(std::max(picture.width, 0)) * size_t(std::max(picture.height, 0)) *
-                          size_t(std::max(picture.channels, 0));
-    if (!sAvailable || !IsChannelCount(picture.channels) || needed == 0 || picture.pixels.size() < needed ||
-        picture.width > MaxSide || picture.height > MaxSide)
+    const size_t needed = size_t(std::max(image.width, 0)) * size_t(std::max(image.height, 0)) *
+                          size_t(std::max(image.channels, 0));
+    if (!sAvailable || !IsChannelCount(image.channels) || needed == 0 || image.pixels.size() < needed ||
+        image.width > MaxSide || image.height > MaxSide)
     {
         return false;
     }
     unsigned char* data = nullptr;
     unsigned long size = 0;
-    const bool written = WriteRows(picture, std::clamp(quality, 1, 100), &data, &size);
+    const bool written = WriteRows(image, std::clamp(quality, 1, 100), &data, &size);
     if (written)
     {
         out.assign(data, data + size);

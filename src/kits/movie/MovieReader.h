@@ -51,8 +51,8 @@ public:
 private:
     template<class T> using Owned = std::unique_ptr<T, MovieDeleter>;
 
-    /// A decoded picture and its place in the movie.
-    struct Picture
+    /// A decoded frame and its place in the movie.
+    struct DecodedFrame
     {
         Owned<AVFrame> frame;
         int64_t index = -1; // -1: empty
@@ -72,7 +72,7 @@ private:
     Owned<SwsContext> mScaler;
     Owned<AVPacket> mPacket;
     AVStream* mStream = nullptr;
-    Picture mShown, mNext; // the next one is kept when it was decoded too early
+    DecodedFrame mShown, mNext; // the next one is kept when it was decoded too early
     int mWidth = 0, mHeight = 0;
     double mRate = 0;
     uint32_t mFrameCount = 0;

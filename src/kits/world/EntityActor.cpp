@@ -69,7 +69,7 @@ void EntityActor::TakeAnimator(EntityAnimator* animator)
     }
 }
 
-/// Gives the bare picture its rider, and tells it how the entity is.
+/// Gives the bare visual its rider, and tells it how the entity is.
 void EntityActor::Dress()
 {
     if (!mAnimator || mAppearance || !mEntity->GetBlueprint())
@@ -124,7 +124,7 @@ void EntityActor::Restore()
     {
         Refresh();
     }
-    SetTransform(mEntity->GetTransform(), false, 1); // the saved picture was on its way there
+    SetTransform(mEntity->GetTransform(), false, 1); // the saved visual was on its way there
     Dress();
 }
 
@@ -176,6 +176,6 @@ void EntityActor::LoadState(Chunky& chunky, bool savedGame)
         return;
     }
     DropAnimator();
-    // Scenarios need not bring pictures: without a transform none is made here, and no warning is given.
+    // Scenarios need not bring visuals: without a transform none is made here, and no warning is given.
     TakeAnimator(factory->LoadAnimator(chunky, path.c_str(), savedGame ? &mEntity->GetTransform() : nullptr));
 }

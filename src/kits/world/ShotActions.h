@@ -8,17 +8,17 @@
 #include "kits/world/Fwd.h"
 
 /// The actions, each with its sound and effect, that shots start where they leave, hit or miss. Whole armies
-/// fire in one frame of the simulation, and the picture would falter if it started all of them at once.
+/// fire in one frame of the simulation, and the display would falter if it started all of them at once.
 class ShotActions
 {
 public:
     explicit ShotActions(World& world) : mWorld(world) {}
 
-    /// For a picture that is drawn more often than the simulation runs: actions wait for StartSome. Those
+    /// For visuals that are drawn more often than the simulation runs: actions wait for StartSome. Those
     /// still waiting start before the next frame of the simulation. Off: they start at once.
     void SetSpread(bool isSpread);
 
-    /// At an entity, whose picture may go before it starts; null: on the ground.
+    /// At an entity, whose visual may go before it starts; null: on the ground.
     void Start(const Entity*, dca::Key action, const Math::Matrix43f* source);
 
     /// Three calls start all that a frame has left.

@@ -35,7 +35,7 @@ public:
     virtual void SaveTexturePage() const = 0;
 };
 
-/// A coloured picture laid over the whole ground.
+/// A coloured image laid over the whole ground.
 class TerrainOverlayInterface
 {
 public:

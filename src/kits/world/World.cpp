@@ -265,7 +265,7 @@ World::~World()
 void World::Destroy()
 {
     Assert(Fault::IsMainThread() && !mInFrame);
-    // Waiting events look at pictures and sounds that go next.
+    // Waiting events look at visuals and sounds that go next.
     mSimManager.mVesk->GetEventSystem()->Clear();
     SquadFactory* squads = mEngine ? mEngine->GetSquadFactory() : nullptr;
     EntityFactory* entities = mEngine ? mEngine->GetEntityFactory() : nullptr;

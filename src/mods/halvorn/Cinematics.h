@@ -4,7 +4,7 @@
 
 namespace Halvorn
 {
-/// Actors of a cinematic who stay become real units, with the picture that they had.
+/// Actors of a cinematic who stay become real units, with the visual that they had.
 class StayingActors final : public RemainCreation
 {
 public:
@@ -13,7 +13,7 @@ public:
     bool SettleSquad(Squad*) override;
 };
 
-/// Kinds of commands: 1 kills, 2 sets the state `primaryName` of the picture to `secondaryName`, 3 damages by
+/// Kinds of commands: 1 kills, 2 sets the state `primaryName` of the visual to `secondaryName`, 3 damages by
 /// the property "amount". At a place they reach everything within the property "radius", 5 when it is
 /// missing.
 class CinematicCommands final : public SimTriggerHandler

@@ -136,7 +136,7 @@ void Hud::StartHUD()
     {
         mBattlefield.LookAt(FindMiddle(player->GetEntities()), true);
     }
-    Update(0); // the first picture comes before the next frame
+    Update(0); // the first frame is drawn before the next one is simulated
 }
 
 void Hud::ShowHud(bool on, int)
@@ -272,10 +272,10 @@ void Hud::ShowSight()
         {
             map->DarkenOutside(hasUnknownLand);
         }
-        // The fog comes and goes softly, but not where the whole picture is another one.
+        // The fog comes and goes softly, but at once when it is switched on or off.
         constexpr int wholeWay = 8;
-        const bool isAnotherPicture = std::exchange(mWasFogShown, isFogShown) != isFogShown;
-        for (int step = isAnotherPicture ? wholeWay : 1; step > 0; --step)
+        const bool isSwitched = std::exchange(mWasFogShown, isFogShown) != isFogShown;
+        for (int step = isSwitched ? wholeWay : 1; step > 0; --step)
         {
             map->UpdateFogOfWar(mSight.GetCells(), isFogShown ? Sight::Seen : Sight::Anywhere,
                                 Sight::Explored);

@@ -66,7 +66,7 @@ public:
 
     void ShowHud(bool on, int) override;
 
-    /// For pictures: neither the HUD nor the fog of war.
+    /// For screenshots: neither the HUD nor the fog of war.
     void ShowWorldAlone(bool on);
 
     // What the player's hands do. Without a living local player nothing happens.

@@ -47,11 +47,11 @@ template<class T> bool Renew(T& shown, T now)
     return true;
 }
 
-void KeepSquare(UI::WidgetProxy& picture, float windowAspect)
+void KeepSquare(UI::WidgetProxy& icon, float windowAspect)
 {
-    MathPrim::Rect2f rect = picture.GetRect();
+    MathPrim::Rect2f rect = icon.GetRect();
     rect.xmax = rect.xmin + (rect.ymax - rect.ymin) / windowAspect;
-    picture.SetRect(rect);
+    icon.SetRect(rect);
 }
 
 LocString FormatTime(int seconds)
@@ -229,10 +229,10 @@ void HudPanels::Show(bool isShown)
 void HudPanels::Place(float windowAspect, const MathPrim::Rect2f& map)
 {
     constexpr float gap = 0.01f;
-    for (UI::WidgetProxy* picture :
+    for (UI::WidgetProxy* icon :
          std::initializer_list<UI::WidgetProxy*>{&mSuppliesIcon, &mPointsIcon, &mSelectionIcon})
     {
-        KeepSquare(*picture, windowAspect);
+        KeepSquare(*icon, windowAspect);
     }
     for (BuildButton& button : mBuildButtons)
     {

@@ -28,7 +28,7 @@ public:
     /// player: null when there is none to play for.
     void Update(const Player* player);
 
-    /// Pictures keep their shape, and what stands beside the map moves with it.
+    /// Icons keep their shape, and what stands beside the map moves with it.
     void Place(float windowAspect, const MathPrim::Rect2f& map);
 
     /// All but the world itself.

@@ -135,7 +135,7 @@ bool MapPanel::OnMouse(const Plat::InputEvent& event)
     return event.type != InputEvent::Wheel;
 }
 
-// Picture ---------------------------------------------------------------------------------------------------
+// Drawing ---------------------------------------------------------------------------------------------------
 
 void MapPanel::Draw(RenderProxy& proxy)
 {
@@ -219,7 +219,7 @@ void MapPanel::MarkForce(const PropertyBagGroup& kind, const Math::Vector3f& pla
     }
 }
 
-/// There is room for a picture and, below its middle, the player's name. Near the border of the map the name
+/// There is room for an icon and, below its middle, the player's name. Near the border of the map the name
 /// moves inwards.
 void MapPanel::NameCamp(const PropertyBagGroup& kind, const Math::Vector3f& camp, const Player& owner,
                         RenderProxy& proxy)

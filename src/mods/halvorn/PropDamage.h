@@ -7,7 +7,7 @@ class World;
 
 namespace Halvorn
 {
-/// A shell that digs a crater also breaks what only the picture knows: crates, fences and the like.
+/// A shell that digs a crater also breaks what only the visuals know: crates, fences and the like.
 class PropDamage final : SimTerrainDeformationInterface::DeformationObserver
 {
 public:

@@ -36,31 +36,31 @@ AnimatorFactoryInterface* GetAnimatorFactory()
 }
 
 /// Shows a building that is no longer there.
-void ShowPicture(Sight::Building& building)
+void ShowFallen(Sight::Building& building)
 {
     AnimatorFactoryInterface* factory = GetAnimatorFactory();
     const auto* looks = building.kind->FindBag<EntityExtInfo>();
-    if (building.picture || !factory || !looks || looks->modelName.empty())
+    if (building.animator || !factory || !looks || looks->modelName.empty())
     {
         return;
     }
     const std::string model = ToLowerAscii("art\\models\\" + looks->modelName);
-    building.picture = factory->CreateAnimator(model.c_str(), building.place, 0);
-    if (!building.picture)
+    building.animator = factory->CreateAnimator(model.c_str(), building.place, 0);
+    if (!building.animator)
     {
         return;
     }
-    building.picture->SetVisualSaved(false); // made anew after loading
-    building.picture->SetActionParameter(dca::GetKey("player"), dca::GetKey(std::to_string(building.owner)));
-    building.picture->StartAction(dca::GetKey("team_colour"), 0, 0, nullptr, true);
+    building.animator->SetVisualSaved(false); // made anew after loading
+    building.animator->SetActionParameter(dca::GetKey("player"), dca::GetKey(std::to_string(building.owner)));
+    building.animator->StartAction(dca::GetKey("team_colour"), 0, 0, nullptr, true);
 }
 
-void HidePicture(Sight::Building& building)
+void HideFallen(Sight::Building& building)
 {
     AnimatorFactoryInterface* factory = GetAnimatorFactory();
-    if (EntityAnimator* picture = std::exchange(building.picture, nullptr); picture && factory)
+    if (EntityAnimator* animator = std::exchange(building.animator, nullptr); animator && factory)
     {
-        factory->DestroyAnimator(picture);
+        factory->DestroyAnimator(animator);
     }
 }
 
@@ -153,11 +153,11 @@ void Sight::RememberBuildings(World& world, const Player* viewer)
         building.isSeen = stands ? Sees(*entity) : SeesPlace(Flat::Of(building.place.row[3]));
         if (building.isSeen || stands)
         {
-            HidePicture(building);
+            HideFallen(building);
         }
         else
         {
-            ShowPicture(building);
+            ShowFallen(building);
         }
         return building.isSeen && !stands;
     });
@@ -202,7 +202,7 @@ const Player* Sight::FindPointOwner(const Entity& point) const
 
 void Sight::ForgetBuildings()
 {
-    std::ranges::for_each(mBuildings, &HidePicture);
+    std::ranges::for_each(mBuildings, &HideFallen);
     mBuildings.clear();
 }
 
@@ -312,7 +312,7 @@ void Sight::ShowAll(const World& world)
         appearance->ShowOutline(Appearance::NoOutline);
         appearance->PretendOwner(std::nullopt);
     }
-    std::ranges::for_each(mBuildings, &HidePicture);
+    std::ranges::for_each(mBuildings, &HideFallen);
     mFrame = ~0u;
 }
 

@@ -28,8 +28,8 @@ public:
         uint32_t entity, owner; // ids
         const PropertyBagGroup* kind;
         Math::Matrix43f place;
-        bool isSeen;             // now
-        EntityAnimator* picture; // of one that has fallen unseen; else null
+        bool isSeen;              // now
+        EntityAnimator* animator; // of one that has fallen unseen; else null
 
         const Player* FindOwner() const;
     };
@@ -56,8 +56,8 @@ public:
     const std::vector<Building>& GetBuildings() const { return mBuildings; }
 
     FogGrid GetCells() const { return {mCells.data(), mWidth, mHeight}; } ///< rows run north
-    MapGrid GetShades() const { return {mShades.data(), mWidth}; } ///< what a map lays over its picture
-    uint32_t GetVersion() const { return mVersion; }               ///< changes with the cells
+    MapGrid GetShades() const { return {mShades.data(), mWidth}; }        ///< what a map lays over its image
+    uint32_t GetVersion() const { return mVersion; }                      ///< changes with the cells
 
     /// What was explored and found, in one chunk of its own.
     void Save(Chunky&) const;

@@ -6,7 +6,7 @@
 
 #include "renderanim/anim/Anim.h"
 
-/// Turns between rotations for pictures: off by less than 0.01 degrees, and several times as fast as those of
+/// Turns between rotations for visuals: off by less than 0.01 degrees, and several times as fast as those of
 /// kits/calc, which give the same bits on every machine.
 namespace ra
 {

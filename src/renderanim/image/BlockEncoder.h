@@ -8,7 +8,7 @@ namespace ra
 /// pixels less than half opaque become holes.
 void EncodeBlock(int format, const uint32_t (&pixels)[16], uint8_t* block);
 
-/// Packs a picture; blocks that stick out repeat its last pixels. The pitches are bytes from one row of
+/// Packs an image; blocks that stick out repeat its last pixels. The pitches are bytes from one row of
 /// pixels, or of blocks, to the next.
 void EncodeBlocks(int format, const uint8_t* pixels, int pitch, int width, int height, uint8_t* blocks,
                   int blockPitch);

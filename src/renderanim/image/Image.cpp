@@ -629,10 +629,10 @@ void Image_Pixelmap<Pixel, Type>::Attach(Pixel* pixels, uint32_t w, uint32_t h)
 template<class Pixel, uint32_t Type>
 bool Image_Pixelmap<Pixel, Type>::CopyRect(const Image& source, MathPrim::Rect2i from, int toX, int toY)
 {
-    const Level picture = source.GetLevel(0);
+    const Level level = source.GetLevel(0);
     const int64_t w = int64_t(from.xmax) - from.xmin + 1, h = int64_t(from.ymax) - from.ymin + 1;
     if (source.GetType() != Type || w <= 0 || h <= 0 || from.xmin < 0 || from.ymin < 0 || toX < 0 ||
-        toY < 0 || from.xmax >= int64_t(picture.width) || from.ymax >= int64_t(picture.height) ||
+        toY < 0 || from.xmax >= int64_t(level.width) || from.ymax >= int64_t(level.height) ||
         toX + w > width || toY + h > height)
     {
         return false;
@@ -640,8 +640,7 @@ bool Image_Pixelmap<Pixel, Type>::CopyRect(const Image& source, MathPrim::Rect2i
     for (int64_t y = 0; y < h; ++y)
     {
         std::memmove(data + size_t(toY + y) * width + toX,
-                     picture.bytes + size_t(from.ymin + y) * picture.pitch +
-                         size_t(from.xmin) * sizeof(Pixel),
+                     level.bytes + size_t(from.ymin + y) * level.pitch + size_t(from.xmin) * sizeof(Pixel),
                      size_t(w) * sizeof(Pixel));
     }
     return true;

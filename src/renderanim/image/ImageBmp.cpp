@@ -66,10 +66,10 @@ std::unique_ptr<Image> ReadBmp(Bytes file)
     return image;
 }
 
-bool WriteBmp(const Image& picture, std::vector<uint8_t>& file)
+bool WriteBmp(const Image& source, std::vector<uint8_t>& file)
 {
     std::unique_ptr<Image> storage;
-    const Image* image = As(picture, IT_RGB24, storage);
+    const Image* image = As(source, IT_RGB24, storage);
     if (!image || image->Width() == 0 || image->Height() == 0)
     {
         return false;

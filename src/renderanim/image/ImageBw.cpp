@@ -1,6 +1,6 @@
 #include "renderanim/image/ImageFiles.h"
 
-/// Grey pictures: a header of 512 bytes with the highest byte first, then the rows from the bottom up, plain
+/// Grey images: a header of 512 bytes with the highest byte first, then the rows from the bottom up, plain
 /// or packed.
 namespace ImageFiles
 {
@@ -85,10 +85,10 @@ std::unique_ptr<Image> ReadBw(Bytes file)
     return image;
 }
 
-bool WriteBw(const Image& picture, std::vector<uint8_t>& file)
+bool WriteBw(const Image& source, std::vector<uint8_t>& file)
 {
     std::unique_ptr<Image> storage;
-    const Image* image = As(picture, IT_Grey8, storage);
+    const Image* image = As(source, IT_Grey8, storage);
     if (!image || image->Width() == 0 || image->Height() == 0)
     {
         return false;

@@ -116,11 +116,11 @@ std::unique_ptr<Image> ReadDds(Bytes file)
     }
 }
 
-bool WriteDds(const Image& picture, std::vector<uint8_t>& file)
+bool WriteDds(const Image& source, std::vector<uint8_t>& file)
 {
-    const bool blocks = picture.GetType() >= IT_DXT1;
+    const bool blocks = source.GetType() >= IT_DXT1;
     std::unique_ptr<Image> storage;
-    const Image* image = As(picture, blocks ? picture.GetType() : uint32_t(IT_Colour32), storage);
+    const Image* image = As(source, blocks ? source.GetType() : uint32_t(IT_Colour32), storage);
     if (!image || image->Width() == 0 || image->Height() == 0)
     {
         return false;

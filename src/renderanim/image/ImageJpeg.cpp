@@ -6,31 +6,31 @@ namespace ImageFiles
 std::unique_ptr<Image> ReadJpeg(Bytes file)
 {
     int width, height, channels;
-    jpeg::Picture picture;
+    jpeg::Image decoded;
     if (!jpeg::ReadHeader(file.data(), file.size(), width, height, channels) ||
-        !jpeg::Decode(file.data(), file.size(), channels == 1 ? 1 : 3, picture))
+        !jpeg::Decode(file.data(), file.size(), channels == 1 ? 1 : 3, decoded))
     {
         return nullptr;
     }
     std::unique_ptr<Image> image = Image::Create(channels == 1 ? IT_Grey8 : IT_RGB24);
-    image->Resize(uint32_t(picture.width), uint32_t(picture.height));
-    std::copy(picture.pixels.begin(), picture.pixels.end(), image->GetLevel(0).bytes);
+    image->Resize(uint32_t(decoded.width), uint32_t(decoded.height));
+    std::copy(decoded.pixels.begin(), decoded.pixels.end(), image->GetLevel(0).bytes);
     return image;
 }
 
-bool WriteJpeg(const Image& picture, std::vector<uint8_t>& file)
+bool WriteJpeg(const Image& source, std::vector<uint8_t>& file)
 {
     std::unique_ptr<Image> storage;
-    const Image* image = jpeg::Available() ? As(picture, IT_RGB24, storage) : nullptr;
+    const Image* image = jpeg::Available() ? As(source, IT_RGB24, storage) : nullptr;
     if (!image)
     {
         return false;
     }
     const Image::Level level = image->GetLevel(0);
-    const jpeg::Picture pixels{int(level.width),
-                               int(level.height),
-                               3,
-                               {level.bytes, level.bytes + size_t(level.pitch) * level.rows}};
+    const jpeg::Image pixels{int(level.width),
+                             int(level.height),
+                             3,
+                             {level.bytes, level.bytes + size_t(level.pitch) * level.rows}};
     return jpeg::Encode(pixels, 100, file);
 }
 }

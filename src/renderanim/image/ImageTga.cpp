@@ -65,7 +65,7 @@ public:
         : mFile(file.subspan(header.pixels)), mPixelBytes((header.bits + 7) / 8), mPacked(header.kind & 8)
     {}
 
-    /// Whether the file can hold that many at all, so that a small file can't ask for a big picture.
+    /// Whether the file can hold that many at all, so that a small file can't ask for a big image.
     bool CanHold(uint64_t pixels) const
     {
         return mPacked ? (pixels + 127) / 128 * (1 + mPixelBytes) <= mFile.size()
@@ -163,11 +163,11 @@ std::unique_ptr<Image> ReadTga(Bytes file)
     return image;
 }
 
-bool WriteTga(const Image& picture, std::vector<uint8_t>& file)
+bool WriteTga(const Image& source, std::vector<uint8_t>& file)
 {
-    const bool opaque = picture.GetType() == IT_RGB24;
+    const bool opaque = source.GetType() == IT_RGB24;
     std::unique_ptr<Image> storage;
-    const Image* image = As(picture, opaque ? IT_RGB24 : IT_Colour32, storage);
+    const Image* image = As(source, opaque ? IT_RGB24 : IT_Colour32, storage);
     if (!image || image->Width() == 0 || image->Height() == 0)
     {
         return false;

@@ -289,7 +289,7 @@ void LightManager::SetPointLightShadows(const ra::PointLightShadows* shadows)
     mHaveLightsChanged = true;
 }
 
-/// The strongest point lights in the picture, as many as there are shadow pictures.
+/// The strongest point lights in sight, as many as there are shadow maps.
 void LightManager::FindShadowedLights()
 {
     if (!mHaveLightsChanged && mShadowedFrame == mFrame)

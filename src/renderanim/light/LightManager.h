@@ -22,14 +22,14 @@ namespace ra
 {
 class LightProbeGrid;
 
-/// The pictures of the shadows around point lights.
+/// The shadow maps of point lights.
 class PointLightShadows
 {
 public:
     virtual ~PointLightShadows() = default;
     virtual uint32_t CubeMapCount() const = 0; // 0: such lights throw no shadows
     virtual sp::Texture* CubeTexture(uint32_t index) const = 0;
-    virtual sp::Texture* FallbackTexture() const = 0; // where a light has no picture of its own
+    virtual sp::Texture* FallbackTexture() const = 0; // where a light has no map of its own
 };
 }
 
@@ -74,7 +74,7 @@ public:
     uint32_t GetShadowedLightCount();
     LightHandle GetShadowedLight(uint32_t index);
 
-    /// Draws the point lights from above, for what takes their light from a picture.
+    /// Draws the point lights from above, for what takes their light from a texture.
     void RenderPointLightMap();
     LightmapTexture& GetPointLightMap();
 

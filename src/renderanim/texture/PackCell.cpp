@@ -10,37 +10,37 @@ namespace ra::PackCell
 namespace
 {
 /// The level that is wanted, made smaller from the last one when the texture has fewer.
-bool ReadLevel(sp::Texture& source, uint32_t shift, ColourImage& picture)
+bool ReadLevel(sp::Texture& source, uint32_t shift, ColourImage& image)
 {
     const uint32_t stored = std::min(shift, uint32_t(source.GetLevelCount()) - 1);
     if (stored == shift)
     {
-        return TextureBuilder::ReadMipLevel(&source, stored, picture);
+        return TextureBuilder::ReadMipLevel(&source, stored, image);
     }
     ColourImage last;
     if (!TextureBuilder::ReadMipLevel(&source, stored, last))
     {
         return false;
     }
-    picture.Resize(ShrinkSide(source.GetWidth(), shift), ShrinkSide(source.GetHeight(), shift));
-    Image::Rescale(picture, last);
+    image.Resize(ShrinkSide(source.GetWidth(), shift), ShrinkSide(source.GetHeight(), shift));
+    Image::Rescale(image, last);
     return true;
 }
 
-void SurroundWithEdges(const ColourImage& picture, ColourImage& cell)
+void SurroundWithEdges(const ColourImage& image, ColourImage& cell)
 {
     for (uint32_t y = 0; y < cell.height; ++y)
     {
-        const uint32_t fromY = std::min(y > Gutter ? y - Gutter : 0, picture.height - 1);
-        const uint32_t* from = picture.data + size_t(fromY) * picture.width;
+        const uint32_t fromY = std::min(y > Gutter ? y - Gutter : 0, image.height - 1);
+        const uint32_t* from = image.data + size_t(fromY) * image.width;
         uint32_t* to = cell.data + size_t(y) * cell.width;
         std::fill_n(to, Gutter, from[0]);
-        std::copy_n(from, picture.width, to + Gutter);
-        std::fill(to + Gutter + picture.width, to + cell.width, from[picture.width - 1]);
+        std::copy_n(from, image.width, to + Gutter);
+        std::fill(to + Gutter + image.width, to + cell.width, from[image.width - 1]);
     }
 }
 
-/// Blocks that hold nothing but the picture's own pixels can be copied.
+/// Blocks that hold nothing but the image's own pixels can be copied.
 void WriteBlocks(const ColourImage& cell, sp::Texture* ownBlocks, int level, uint32_t width, uint32_t height,
                  int format, const sp::Texture::Locked& target)
 {
@@ -81,13 +81,13 @@ void WriteBlocks(const ColourImage& cell, sp::Texture* ownBlocks, int level, uin
 
 bool Write(sp::Texture& source, uint32_t shift, sp::Texture& page, uint32_t x, uint32_t y)
 {
-    ColourImage picture;
-    if (!ReadLevel(source, shift, picture))
+    ColourImage image;
+    if (!ReadLevel(source, shift, image))
     {
         return false;
     }
-    ColourImage cell(GetUnits(picture.width) * Unit, GetUnits(picture.height) * Unit);
-    SurroundWithEdges(picture, cell);
+    ColourImage cell(GetUnits(image.width) * Unit, GetUnits(image.height) * Unit);
+    SurroundWithEdges(image, cell);
 
     const int format = page.GetDescription().format;
     const bool blocks = format >= sp::Texture::FormatDxt1 && format <= sp::Texture::FormatDxt5;
@@ -117,8 +117,8 @@ bool Write(sp::Texture& source, uint32_t shift, sp::Texture& page, uint32_t x, u
         {
             return false;
         }
-        WriteBlocks(cell, sameBlocks && level == 0 ? &source : nullptr, int(shift), picture.width,
-                    picture.height, format, target);
+        WriteBlocks(cell, sameBlocks && level == 0 ? &source : nullptr, int(shift), image.width, image.height,
+                    format, target);
         page.Unlock();
     }
     return true;

@@ -8,11 +8,11 @@ namespace sp
 class Texture;
 }
 
-/// How one picture lies on the page of a texture pack: its edges are repeated all around, so that filtering
+/// How one image lies on the page of a texture pack: its edges are repeated all around, so that filtering
 /// finds no neighbour on any level of the page.
 namespace ra::PackCell
 {
-inline constexpr uint32_t Gutter = 4; // texels around the picture
+inline constexpr uint32_t Gutter = 4; // texels around the image
 inline constexpr int Levels = 3;      // of the page; on the last one the gutter is still a texel wide
 inline constexpr uint32_t Unit = 16;  // texels; places are multiples of it: a whole block on the last level
 

@@ -114,7 +114,7 @@ void CameraMan::PlaceFromTransform(const Math::Matrix43f& transform)
 {
     const Vector3f forward = Math::Normalize(transform.row[2]);
     declination = std::acos(std::clamp(forward.y, -1.0f, 1.0f)) - Math::HalfPi;
-    const bool isVertical = std::fabs(forward.y) > 0.9999f; // then only the top of the picture has a heading
+    const bool isVertical = std::fabs(forward.y) > 0.9999f; // then only the top of the view has a heading
     orbit = WrapAngle(GetHeading(isVertical ? transform.row[1] * -std::copysign(1.0f, forward.y) : forward));
     // the target is where the view meets the ground, or as far away as it was
     const float height = transform.row[3].y -
@@ -377,7 +377,7 @@ void CameraMan::Place(float seconds)
         forward = mLift > 0 ? Math::Normalize(mShown.target - eye) : forward;
     }
 
-    // looking straight down, the heading still says where the top of the picture is
+    // looking straight down, the heading still says where the top of the view is
     const Vector3f right{std::cos(mShown.orbit), 0, -std::sin(mShown.orbit)};
     const Vector3f up = Math::Cross(forward, right);
     Vector3f place = eye;

@@ -83,7 +83,7 @@ public:
     struct SlideOverride
     {
         bool on = false;
-        float factor = 1; // of how fast the picture follows the target
+        float factor = 1; // of how fast the view follows the target
     };
 
     struct AutoRotation
@@ -97,7 +97,7 @@ public:
     };
 
     int mode = 0;          // 1: the place of the camera is what moves; 0 and 2 to 4: its target
-    bool autozoom = false; // those who are followed all stay in the picture
+    bool autozoom = false; // those who are followed all stay in view
     bool zoom = true, canRotate = true, canDeclinate = true;
     bool validatePosition = true; // keeps to map and ground
     bool controllerFlag = true;   // cinematics clear it while the camera is theirs

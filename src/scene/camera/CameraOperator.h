@@ -7,7 +7,7 @@ class CameraOperator : public MathPrim::Camera
 {
 public:
     // clang-format off
-    /// Angles are in degrees. Slide: how the picture follows what is wanted. Rate: the share of the way in a
+    /// Angles are in degrees. Slide: how the view follows what is wanted. Rate: the share of the way in a
     /// second; Base: the least speed; Threshold: from how near on it lands softly.
     enum Value : int
     {

@@ -23,12 +23,12 @@ std::unique_ptr<sp::Texture> PaintParticle(RainParticles::Opacity opacity)
         const float u = (float(i % side) + 0.5f) / side, v = (float(i / side) + 0.5f) / side;
         pixels[i] = MathPrim::Colour::FromFloats(1, 1, 1, opacity(u, v));
     }
-    auto picture = std::make_unique<sp::Texture>();
-    picture->SetName("Rain");
-    picture->Create({.width = side, .height = side, .levels = 0});
-    picture->Upload({}, pixels.data(), side * sizeof(uint32_t));
-    picture->GenerateMips();
-    return picture;
+    auto texture = std::make_unique<sp::Texture>();
+    texture->SetName("Rain");
+    texture->Create({.width = side, .height = side, .levels = 0});
+    texture->Upload({}, pixels.data(), side * sizeof(uint32_t));
+    texture->GenerateMips();
+    return texture;
 }
 
 void SetCorners(RunTimeStruct::Buffer& parameters, const char* name,
@@ -45,12 +45,12 @@ void SetCorners(RunTimeStruct::Buffer& parameters, const char* name,
 
 RainParticles::RainParticles(const char* shader, const Math::Vector2f (&offsets)[CornerCount],
                              Opacity opacity, int capacity)
-    : mPicture(PaintParticle(opacity)), mIndices(std::make_unique<sp::IndexSet>())
+    : mTexture(PaintParticle(opacity)), mIndices(std::make_unique<sp::IndexSet>())
 {
     Assert(capacity * CornerCount <= 0x10000); // indices have 16 bits
     mShader.SetShaderName(shader);
     mShader.SetupBuffer(0, mParameters);
-    RenderParams::SetTexture(KeyOf("diffuseTex"), mParameters, mPicture.get());
+    RenderParams::SetTexture(KeyOf("diffuseTex"), mParameters, mTexture.get());
     SetCorners(mParameters, "RainParticleOffsets", offsets);
     SetCorners(mParameters, "RainParticleUVs", {{0, 0}, {1, 0}, {0, 1}, {1, 1}});
 

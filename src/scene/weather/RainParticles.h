@@ -13,14 +13,14 @@ class Texture;
 class VertexSet;
 }
 
-/// Draws drops or splashes: rectangles that all show one white picture. Each is four vertices, which carry
+/// Draws drops or splashes: rectangles that all show one white texture. Each is four vertices, which carry
 /// the number of their corner; the shader looks up where that lies. Needs the device.
 class RainParticles
 {
 public:
-    static constexpr int CornerCount = 4; // left and right at the top of the picture, then at its bottom
+    static constexpr int CornerCount = 4; // left and right at the top of the texture, then at its bottom
 
-    /// How much of the picture shows, from 0 to 1; so are u and v.
+    /// How much of the texture shows, from 0 to 1; so are u and v.
     using Opacity = float (*)(float u, float v);
 
     RainParticles(const char* shader, const Math::Vector2f (&offsets)[CornerCount], Opacity opacity,
@@ -35,6 +35,6 @@ public:
 private:
     sp::Shader mShader;
     RunTimeStruct::Buffer mParameters;
-    std::unique_ptr<sp::Texture> mPicture;
+    std::unique_ptr<sp::Texture> mTexture;
     std::unique_ptr<sp::IndexSet> mIndices;
 };

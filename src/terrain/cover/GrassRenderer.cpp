@@ -74,13 +74,13 @@ void MakeRoom(std::unique_ptr<sp::VertexSet>& vertices, int count)
 struct GrassRenderer::Writer
 {
     void AddTuft(const GrassTuft& tuft, int quadCount, const GrassCell& cell, const Math::Vector3f& ground,
-                 float size, const GrassBlade::Place& picture)
+                 float size, const GrassBlade::Place& place)
     {
         const Math::Vector3f way = ground + tuft.offset - eye;
         const Math::Vector3f view = way * Math::FastInvSqrt(Math::LengthSquared(way));
-        const float s0 = picture.left - 0.5f / pageWidth, t0 = picture.top - 0.5f / pageHeight;
-        const float s1 = s0 + picture.width, t1 = t0 + picture.height;
-        const float height = size * (picture.height * pageHeight) / (picture.width * pageWidth);
+        const float s0 = place.left - 0.5f / pageWidth, t0 = place.top - 0.5f / pageHeight;
+        const float s1 = s0 + place.width, t1 = t0 + place.height;
+        const float height = size * (place.height * pageHeight) / (place.width * pageWidth);
         const auto add = [&](const Math::Vector3f& at, float s, float t) {
             *next++ = {
                 {ground.x + at.x, ground.y + at.y + cell.slopeX * at.x + cell.slopeZ * at.z, ground.z + at.z},

@@ -16,7 +16,7 @@ class Texture;
 
 namespace Dirt
 {
-/// One picture of grass in its three variants, from a ".bdf" file and its textures.
+/// One image of grass in its three variants, from a ".bdf" file and its textures.
 struct GrassBlade
 {
     /// In fractions of the page. Without height there is no such texture.

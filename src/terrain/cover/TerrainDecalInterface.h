@@ -23,7 +23,7 @@ struct DecalRecord : TT::SplatInfo
 
 using DecalHandle = HandleList<Dirt::DecalRecord>::Handle;
 
-/// Pictures that are drawn over the finished ground in each frame, and so follow its shape. Places are x and
+/// Images that are drawn over the finished ground in each frame, and so follow its shape. Places are x and
 /// z in the world, sizes whole extents. With a dead handle nothing happens, and the answer is false or null.
 class TerrainDecalInterface
 {

@@ -29,7 +29,7 @@ struct LitterVertex
 {
     Math::Vector4f columns[3];
     Math::Vector4f textureTransform;
-    int32_t picture;
+    int32_t page;
 };
 
 std::unique_ptr<sp::VertexSet> CreateLitterStream()
@@ -383,23 +383,22 @@ void TerrainLitterManager::Regenerate(const MathPrim::Rect2i& cells)
 // Drawing ---------------------------------------------------------------------------------------------------
 
 /// -1 when the shader has no room for it.
-int TerrainLitterManager::FindPicture(const Area& area)
+int TerrainLitterManager::FindPage(const Area& area)
 {
-    const auto index = std::ranges::find(mPictures, area.diffuse, &Area::diffuse) - mPictures.begin();
-    if (size_t(index) == mPictures.size() && index < PictureCount)
+    const auto index = std::ranges::find(mPages, area.diffuse, &Area::diffuse) - mPages.begin();
+    if (size_t(index) == mPages.size() && index < PageCount)
     {
-        mPictures.push_back(area);
+        mPages.push_back(area);
     }
-    return index < PictureCount ? int(index) : -1;
+    return index < PageCount ? int(index) : -1;
 }
 
 void TerrainLitterManager::UpdateVisibleCells(const Area& area, const MathPrim::Camera& camera)
 {
     const MathPrim::BoundingBox& box = area.box;
-    const int picture = !mInstances.empty() && GetDepth(camera, (box.min + box.max) / 2) < mMaxDistance
-                            ? FindPicture(area)
-                            : -1;
-    if (picture < 0)
+    const int page =
+        !mInstances.empty() && GetDepth(camera, (box.min + box.max) / 2) < mMaxDistance ? FindPage(area) : -1;
+    if (page < 0)
     {
         return;
     }
@@ -417,7 +416,7 @@ void TerrainLitterManager::UpdateVisibleCells(const Area& area, const MathPrim::
         // Looking straight down, what lies behind on the map is still ahead of the eye.
         if ((depth >= -LitterBehindCamera || camera.frustum.ContainsPoint(place)) && depth <= mMaxDistance)
         {
-            mVisible.push_back({index, transform, picture});
+            mVisible.push_back({index, transform, page});
         }
     });
 }
@@ -433,7 +432,7 @@ void TerrainLitterManager::BuildVisibleList()
 void TerrainLitterManager::ResetVisibility()
 {
     mVisible.clear();
-    mPictures.clear();
+    mPages.clear();
 }
 
 int TerrainLitterManager::FillStream(int model)
@@ -450,7 +449,7 @@ int TerrainLitterManager::FillStream(int model)
             const auto& [x, y, z, at] = instance.transform.row;
             vertices[count++] = {{{x.x, y.x, z.x, at.x}, {x.y, y.y, z.y, at.y}, {x.z, y.z, z.z, at.z}},
                                  visible.textureTransform,
-                                 visible.picture};
+                                 visible.page};
         }
     }
     stream.UnlockArray(first);
@@ -474,14 +473,14 @@ void TerrainLitterManager::Draw(ra::TriangleMesh& mesh, sp::VertexSet& instances
     RunTimeStruct::Buffer values;
     material->PrepareShaderBuffer(0, values);
     material->FillConstantParameters(values);
-    constexpr const char* diffuse[PictureCount] = {"terrainDiffuseTexture0", "terrainDiffuseTexture1"};
-    constexpr const char* specular[PictureCount] = {"terrainSpecularTexture0", "terrainSpecularTexture1"};
-    for (size_t i = 0; i < PictureCount; ++i)
+    constexpr const char* diffuse[PageCount] = {"terrainDiffuseTexture0", "terrainDiffuseTexture1"};
+    constexpr const char* specular[PageCount] = {"terrainSpecularTexture0", "terrainSpecularTexture1"};
+    for (size_t i = 0; i < PageCount; ++i)
     {
-        const Area* picture = i < mPictures.size() ? &mPictures[i] : nullptr;
-        Dirt::WriteTexture(values, diffuse[i], picture ? picture->diffuse : mDefaultDiffuse.get());
+        const Area* page = i < mPages.size() ? &mPages[i] : nullptr;
+        Dirt::WriteTexture(values, diffuse[i], page ? page->diffuse : mDefaultDiffuse.get());
         Dirt::WriteTexture(values, specular[i],
-                           picture && picture->specular ? picture->specular : mDefaultSpecular.get());
+                           page && page->specular ? page->specular : mDefaultSpecular.get());
     }
     sp::DrawItem& item = sp::Device::Instance()->AcquireDrawItem();
     item.Setup(mesh.GetVertexSet(), mesh.GetIndexSet(), &material->GetShader(), values, 0, 0,

@@ -43,7 +43,7 @@ public:
         Math::Matrix43f transform = Math::Identity43;
     };
 
-    /// A piece of ground in sight, and where it lies in the painted picture of the ground.
+    /// A piece of ground in sight, and where it lies in the paint of the ground.
     struct Area
     {
         MathPrim::BoundingBox box;
@@ -71,7 +71,7 @@ public:
     const std::vector<LitterInstance>& GetInstances() const { return mInstances; }
 
 private:
-    static constexpr int PictureCount = 2; // that the ground is painted into
+    static constexpr int PageCount = 2; // that the ground is painted into
 
     struct Mapping;
     struct MaterialLitter
@@ -89,7 +89,7 @@ private:
     {
         uint32_t index;
         Math::Vector4f textureTransform; // from x and z in the world: offset, then scale
-        int32_t picture;
+        int32_t page;
     };
 
     void OnSettingChanged(Dictionary::Key key, uint32_t oldValue, uint32_t newValue) override;
@@ -103,7 +103,7 @@ private:
     void Seat(LitterInstance& instance) const;
     int ChooseModel(uint8_t material);
     template<class Work> void ForEachInstanceIn(const MathPrim::Rect2i& cells, const Work& work);
-    int FindPicture(const Area& area);
+    int FindPage(const Area& area);
     int FillStream(int model);
     void Draw(ra::TriangleMesh& mesh, sp::VertexSet& instances, const MathPrim::Camera& camera,
               LightManager::RequirementsHandle lights) const;
@@ -124,7 +124,7 @@ private:
     std::vector<std::vector<std::pair<int, uint32_t>>> mRows;
 
     std::vector<VisibleInstance> mVisible;
-    std::vector<Area> mPictures; // of this frame; only their textures count
+    std::vector<Area> mPages; // of this frame; only their textures count
     std::unique_ptr<sp::Texture> mDefaultSpecular, mDefaultDiffuse;
     int mCallback;
 };

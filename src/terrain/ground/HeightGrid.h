@@ -7,7 +7,7 @@
 
 namespace Dirt
 {
-/// Heights at the vertices of a grid, and how much each vertex matters for the shape: its level. A picture of
+/// Heights at the vertices of a grid, and how much each vertex matters for the shape: its level. A mesh of
 /// the ground with threshold t is made of the vertices with at least level t.
 ///
 /// Coordinates are not checked.

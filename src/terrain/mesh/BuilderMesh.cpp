@@ -167,7 +167,7 @@ void BuilderMesh::AddSkirts(const HeightGrid& grid, const MathPrim::Rect2i& rect
             // the ground goes on down there as if it were folded, not as stripes
             const float depth = std::min((mVertices[*slot - 1].height - low.height) / grid.GetSpacing(),
                                          float(rect.xmax - rect.xmin) / 2);
-            low.pictured = {float(inwards.x) * depth, float(inwards.y) * depth};
+            low.paintOffset = {float(inwards.x) * depth, float(inwards.y) * depth};
             mVertices.push_back(low);
 
             const uint32_t top = *slot - 1, bottom = uint32_t(mVertices.size()) - 1;

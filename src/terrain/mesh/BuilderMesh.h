@@ -21,7 +21,7 @@ public:
         int16_t x, y; // in the grid of the ground
         float height;
         Math::Vector3f normal;
-        Math::Vector2f pictured{}; // cells from here to the place on the ground that it looks like
+        Math::Vector2f paintOffset{}; // cells from here to the place on the ground that it looks like
     };
 
     /// Forgets all triangles.

@@ -53,8 +53,10 @@ void TerrainMesh::FillVertices(const BuilderMesh& builder, const TerrainLayout& 
     for (const BuilderMesh::Vertex& vertex : builder.GetVertices())
     {
         const Math::Vector2f place = layout.VertexToWorld(vertex.x, vertex.y);
-        const float u = (place.x + vertex.pictured.x * layout.spacing - rect.xmin) / (rect.xmax - rect.xmin);
-        const float v = (place.y + vertex.pictured.y * layout.spacing - rect.ymin) / (rect.ymax - rect.ymin);
+        const float u =
+            (place.x + vertex.paintOffset.x * layout.spacing - rect.xmin) / (rect.xmax - rect.xmin);
+        const float v =
+            (place.y + vertex.paintOffset.y * layout.spacing - rect.ymin) / (rect.ymax - rect.ymin);
         *out++ = {{place.x, vertex.height, place.y},
                   sp::Util_CompressVertexDir(vertex.normal),
                   sp::Util_CompressVertexTexcoord2D(u, v)};

@@ -138,7 +138,7 @@ bool RenderComposite::Render(const Measures& measures, std::span<const Composite
     return true;
 }
 
-/// The area's mesh spreads its picture over all its chunks, also those beyond the ground. The first of those
+/// The area's mesh spreads its paint over all its chunks, also those beyond the ground. The first of those
 /// repeat the border, as filtering looks there.
 void RenderComposite::DrawTiles(const CompositeJob& job, const Math::Vector2f& textureSize,
                                 const Math::Vector2f& targetSize, int pass)

@@ -30,7 +30,7 @@ struct SplatRecord
 };
 using SplatHandle = HandleList<SplatRecord>::Handle;
 
-/// The highest layer of the ground's picture: textured quads that lie anywhere. A change repaints the chunks
+/// The highest layer of the ground's paint: textured quads that lie anywhere. A change repaints the chunks
 /// within half a chunk of the splat.
 ///
 /// An operation on a handle that is not valid does nothing and answers false or null. A splat whose chunks
@@ -87,7 +87,7 @@ public:
     bool BringToFront(SplatHandle splat);
     bool SendToBack(SplatHandle splat);
 
-    /// 0, 2, 4 and so on; the picture stays as it is.
+    /// 0, 2, 4 and so on; the paint stays as it is.
     void RenumberDrawOrder();
 
     bool GetId(SplatHandle splat, uint32_t& out) const;

@@ -38,7 +38,7 @@ struct StripRecord
 };
 using StripHandle = HandleList<StripRecord>::Handle;
 
-/// The middle layer of the ground's picture: textured ribbons along curves, such as roads. Their vertices are
+/// The middle layer of the ground's paint: textured ribbons along curves, such as roads. Their vertices are
 /// made when they change, not when they are drawn.
 ///
 /// An operation on a handle that is not valid does nothing and answers false or null.

@@ -30,7 +30,7 @@ struct Tile
     float angle = 0; // radians
 };
 
-/// The lowest layer of the ground's picture: up to eight materials on each chunk, mixed by masks.
+/// The lowest layer of the ground's paint: up to eight materials on each chunk, mixed by masks.
 ///
 /// A mask has one texel a world unit and one more at each border, which repeats the neighbour's, so that no
 /// line shows between chunks. Its red, green, blue and alpha belong to tiles 0 to 3, those of the second mask
@@ -98,7 +98,7 @@ public:
     void GetCellTextures(int column, int row, bool secondPass, std::vector<sp::Texture*>& out);
     void GetCellMasks(int column, int row, std::vector<sp::Texture*>& out);
 
-    /// Loads what is needed for painting, so that the first picture doesn't have to wait.
+    /// Loads what is needed for painting, so that the first frame doesn't have to wait.
     void LoadMaterials();
 
     /// Paints a chunk into the viewport. Texture size: texels of all the ground; covered: the fractions of it

@@ -14,7 +14,7 @@ namespace Dirt::TT
 {
 namespace
 {
-/// The device draws flat pictures while this lives; then targets, view and matrices are as they were.
+/// The device draws flat images while this lives; then targets, view and matrices are as they were.
 class FlatScene
 {
 public:
@@ -54,7 +54,7 @@ uint32_t CountCalls(sp::Device& device)
 }
 
 /// The screen is 2 by 2, from its top left corner.
-void DrawScreenQuad(sp::Texture* texture, float x, float y, float size)
+void DrawDebugQuad(sp::Texture* texture, float x, float y, float size)
 {
     constexpr uint32_t white = 0xFFFFFFFF;
     const float left = x - 1, top = 1 - y;
@@ -392,8 +392,8 @@ void TerrainTexture::DrawTargets()
         for (int pair = 0; pair < mSets[set].targets.GetPairCount(); ++pair)
         {
             sp::Texture* texture = mSets[set].targets.GetTargetTexture(pair, 0);
-            DrawScreenQuad(texture ? texture : mCheckerboard.get(), targetSize * float(set),
-                           targetSize * float(pair), targetSize);
+            DrawDebugQuad(texture ? texture : mCheckerboard.get(), targetSize * float(set),
+                          targetSize * float(pair), targetSize);
         }
     }
     RenderCompositeTiles& tiles = mComposite.GetTileCompositor();
@@ -404,7 +404,7 @@ void TerrainTexture::DrawTargets()
         tiles.GetCellMasks(column, row, masks);
         if (!masks.empty())
         {
-            DrawScreenQuad(masks[0], float(column) * size, 1 + float(lastRow - row) * size, size);
+            DrawDebugQuad(masks[0], float(column) * size, 1 + float(lastRow - row) * size, size);
         }
     });
 }

@@ -17,7 +17,7 @@ class TChunkManager;
 
 namespace Dirt::TT
 {
-/// The picture of the ground. Each area in sight has a place in a render target, of a size that follows its
+/// The paint of the ground. Each area in sight has a place in a render target, of a size that follows its
 /// distance, and is painted there from the layers when it is new, has moved or has changed.
 ///
 /// Without a device nothing is painted; the layers can be changed, loaded and saved all the same. Main
@@ -44,7 +44,7 @@ public:
     void MarkChunkDirty(int column, int row);
     void MarkRectDirty(const MathPrim::Rect2f& rect); // in the world
 
-    /// Before the first picture, while others wait anyway.
+    /// Before the first frame, while others wait anyway.
     void LoadMaterials() { mComposite.GetTileCompositor().LoadMaterials(); }
 
     /// Each frame, with all areas in sight. advanceSet: take the next set of targets, where the device wants
@@ -82,7 +82,7 @@ public:
     };
     Switches switches;
 
-    /// Taken by the next DebugAfterRender, which writes the targets as pictures into the log folder.
+    /// Taken by the next DebugAfterRender, which writes the targets as images into the log folder.
     static inline bool isDumpRequested = false;
 
     /// Off: only the water's height is found, without asking whether it is in the frustum.

@@ -18,20 +18,20 @@ constexpr uint32_t Red = 0xFFFF0000, Green = 0xFF00FF00, Blue = 0xFF0000FF, Whit
 
 TEST_F(DeviceTest, TopLeftStaysTopLeftThroughATarget)
 {
-    sp::Texture picture;
-    ASSERT_TRUE(picture.Create(sp::Texture::MakeFormat("target", Width, Height)));
-    EXPECT_TRUE(picture.ContentsLost()) << "it is new";
+    sp::Texture texture;
+    ASSERT_TRUE(texture.Create(sp::Texture::MakeFormat("target", Width, Height)));
+    EXPECT_TRUE(texture.ContentsLost()) << "it is new";
 
     Begin();
     const sp::Device::TargetState screen = device->SaveTargets();
     sp::RenderTarget target;
-    target.AddTarget(&picture);
+    target.AddTarget(&texture);
     target.SetClearColour(0, 0, 1, 1);
     target.clearFlags = sp::ClearDepth | sp::ClearColour;
     ASSERT_TRUE(device->BeginTarget(target));
     DrawQuad(0, 0, 16, 12, Red);
     device->RestoreTargets(screen);
-    DrawQuad(0, 0, Width, Height, White, &picture);
+    DrawQuad(0, 0, Width, Height, White, &texture);
 
     EXPECT_EQ(GetPixel(2, 2), Red);
     EXPECT_EQ(GetPixel(15, 11), Red) << "edges lie between pixels";
@@ -39,14 +39,14 @@ TEST_F(DeviceTest, TopLeftStaysTopLeftThroughATarget)
     EXPECT_EQ(GetPixel(2, Height - 2), Blue);
 
     std::vector<uint32_t> pixels(Width * Height);
-    ASSERT_TRUE(picture.ReadPixels(0, pixels.data(), Width * 4));
+    ASSERT_TRUE(texture.ReadPixels(0, pixels.data(), Width * 4));
     EXPECT_EQ(pixels[0], Red);
     EXPECT_EQ(pixels[Width * Height - 1], Blue);
     EXPECT_FALSE(device->EndFrame());
     EXPECT_EQ(GetPixel(2, 2), Red) << "the frame that was shown last";
 }
 
-TEST_F(DeviceTest, UploadedPicturesKeepTheirChannelsAndRows)
+TEST_F(DeviceTest, UploadedImagesKeepTheirChannelsAndRows)
 {
     sp::Texture texture;
     ASSERT_TRUE(texture.Create({.width = 2, .height = 2}));
@@ -281,7 +281,7 @@ TEST_F(DeviceTest, TheScreenCanBeCopiedIntoATexture)
     EXPECT_EQ(pixels[8], Green);
 }
 
-TEST_F(DeviceTest, ModesChangeThePictureAndTellTheListeners)
+TEST_F(DeviceTest, ModesChangeTheFrameAndTellTheListeners)
 {
     struct Listener : sp::Callback
     {
@@ -342,7 +342,7 @@ TEST_F(DeviceTest, EverythingComesBackAfterTheWindowWasLost)
     EXPECT_FALSE(device->EndFrame());
 }
 
-TEST_F(DeviceTest, TheWindowShowsThePictureUprightAndWithGamma)
+TEST_F(DeviceTest, TheWindowShowsTheFrameUprightAndWithGamma)
 {
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(Plat::Window::GetSDLWindow(), &width, &height);
@@ -353,7 +353,7 @@ TEST_F(DeviceTest, TheWindowShowsThePictureUprightAndWithGamma)
         DrawQuad(0, 0, Width / 2, Height / 2, Red);
         EXPECT_FALSE(device->EndFrame());
         EXPECT_EQ(GetPixel(1, 1), Red);
-        EXPECT_EQ(GetPixel(40, 40), 0xFF404040) << "the picture itself stays as drawn";
+        EXPECT_EQ(GetPixel(40, 40), 0xFF404040) << "the frame itself stays as drawn";
 
         // windows begin at the bottom
         uint32_t topLeft = 0, bottomLeft = 0;

@@ -19,18 +19,18 @@ protected:
         device->Clear(sp::ClearAll, 0, 1, 0);
         SetFlatView();
 
-        sp::Texture texture, picture;
+        sp::Texture texture, drawn;
         EXPECT_TRUE(texture.Create({.width = 4, .height = 4, .levels = 0}));
         sp::Texture::Locked locked;
         EXPECT_TRUE(texture.LockRegion({}, 1, locked));
         std::memset(locked.data, 0x80, size_t(locked.pitch) * 4);
         texture.Unlock();
         EXPECT_TRUE(texture.GenerateMips());
-        EXPECT_TRUE(picture.Create(sp::Texture::MakeFormat("target", 32, 16)));
+        EXPECT_TRUE(drawn.Create(sp::Texture::MakeFormat("target", 32, 16)));
 
         const sp::Device::TargetState screen = device->SaveTargets();
         sp::RenderTarget target;
-        target.AddTarget(&picture);
+        target.AddTarget(&drawn);
         EXPECT_TRUE(device->BeginTarget(target));
         int height = 0;
         device->GetTargetSize(outcome.targetWidth, height);

@@ -205,22 +205,22 @@ TEST_F(ShaderTest, CopiesKeepTheirPosesAndLightsWhenTheCardsMemoryIsUsedAgain)
         device->SubmitDrawItem(item);
         device->SetTransform(sp::WorldTransform, Math::Identity4);
     };
-    constexpr int copies = 40000, inPicture = 8;
+    constexpr int copies = 40000, inSight = 8;
     for (int frame = 0; frame < 3; ++frame)
     {
         Begin();
         drawKept(16);
         for (int i = 0; i < copies; ++i)
         {
-            const int place = i / (copies / inPicture);
-            boneX = i % (copies / inPicture) == 0 ? float(8 * place) : -100.0f;
+            const int place = i / (copies / inSight);
+            boneX = i % (copies / inSight) == 0 ? float(8 * place) : -100.0f;
             RunTimeStruct::Write(glow, quad.parameters,
                                  (place + frame) % 2 ? Math::Vector4f{1, 0, 0, 0}
                                                      : Math::Vector4f{0, 1, 0, 0});
             device->SubmitDrawItem(quad.MakeItem(*device));
         }
         drawKept(32);
-        for (int place = 0; place < inPicture; ++place)
+        for (int place = 0; place < inSight; ++place)
         {
             EXPECT_EQ(GetPixel(8 * place + 4, 4), (place + frame) % 2 ? 0xFFFF0000 : 0xFF00FF00) << place;
         }

@@ -43,7 +43,7 @@ TEST(SystemFont, WritesIntoItsCell)
     const int before = CountLit(context, 0, 100);
     context.TextOut(0, 0, u". ");
     EXPECT_GT(before, CountLit(context, 0, 5)) << "the old letter is gone";
-    EXPECT_TRUE(context.TextOut(-50, 90, u"cut off at every side of the picture"));
+    EXPECT_TRUE(context.TextOut(-50, 90, u"cut off at every side of the image"));
 }
 
 TEST(SystemFont, GivesEveryCharacterAWidth)

@@ -166,12 +166,12 @@ TEST_F(InjectedInput, CountsWhoHidesTheCursor)
     EXPECT_EQ(Input::GetCursorVisibilityCount(), 1);
 }
 
-TEST(CursorPicture, StandsUpright)
+TEST(CursorRows, StandUpright)
 {
     Input::CursorDesc cursor{};
     cursor.pixels[0 * 32 + 31] = 1; // first column, from below: the top left pixel
     cursor.pixels[5 * 32 + 0] = 2;  // bottom of column 5
-    const std::vector<uint32_t> rows = Input::GetPicture(cursor);
+    const std::vector<uint32_t> rows = Input::GetRows(cursor);
     EXPECT_EQ(rows[0], 1u);
     EXPECT_EQ(rows[31 * 32 + 5], 2u);
 }

@@ -64,11 +64,11 @@ TEST_F(OffscreenWindow, KeepsTheSizeThatWasSet)
     Window::SetWindowSize(0, 0, 1024, 768);
 }
 
-TEST_F(OffscreenWindow, FitsThePictureIntoScreensOfAnotherShape)
+TEST_F(OffscreenWindow, FitsTheFrameIntoScreensOfAnotherShape)
 {
     Window::SetWindowSize(0, 0, 1024, 768);
     const auto fit = [](int width, int height) {
-        const Window::Area area = Window::FitPicture(width, height);
+        const Window::Area area = Window::FitFrame(width, height);
         return std::array{area.x, area.y, area.width, area.height};
     };
     EXPECT_EQ(fit(1920, 1080), (std::array{240, 0, 1440, 1080}));
@@ -153,8 +153,8 @@ TEST_F(OffscreenWindow, LetsEveryKeyGoWithTheFocus)
 
 TEST_F(OffscreenWindow, TakesAndGivesCursors)
 {
-    Input::CursorDesc picture{40, -3, {}}; // the hotspot comes from a file
-    const Input::CursorHandle cursor = Input::CreateCursor(picture);
+    Input::CursorDesc desc{40, -3, {}}; // the hotspot comes from a file
+    const Input::CursorHandle cursor = Input::CreateCursor(desc);
     ASSERT_NE(cursor, 0u);
     Input::SetCursor(cursor);
     Input::ShowCursor();

@@ -67,7 +67,7 @@ struct Misses : NullTerrainAnimator
     std::vector<Math::Vector3f> places;
 };
 
-Noting& PictureOf(const Entity* entity)
+Noting& VisualOf(const Entity* entity)
 {
     return static_cast<Noting&>(*entity->GetAnimator());
 }
@@ -85,8 +85,8 @@ protected:
         entity->GetController()->GetOrders().Give({Order::Move, place, 0}, false);
     }
 
-    NotingFactory pictures;
-    Match match{nullptr, 7, &pictures};
+    NotingFactory visuals;
+    Match match{nullptr, 7, &visuals};
 };
 }
 
@@ -94,31 +94,31 @@ TEST_F(Appearances, ATurretTurnsToItsEnemyBeforeItFiresAndComesBackAfterwards)
 {
     const Entity* tank = match.AddEntity("ebps\\turret_tank", 0, 0, 0);
     Entity* enemy = match.AddEntity("ebps\\headquarters", 1, 30, 0);
-    Noting& picture = PictureOf(tank);
+    Noting& visual = VisualOf(tank);
 
     match.RunSeconds(1.5f);
-    EXPECT_EQ(picture.states["Posture"], "aim");
-    EXPECT_GT(picture.variables["Turret_Angle"], 45);
-    EXPECT_EQ(picture.actions["fire"], 0);
+    EXPECT_EQ(visual.states["Posture"], "aim");
+    EXPECT_GT(visual.variables["Turret_Angle"], 45);
+    EXPECT_EQ(visual.actions["fire"], 0);
     match.RunSeconds(1);
-    EXPECT_NEAR(picture.variables["Turret_Angle"], 90, 0.01f);
-    EXPECT_EQ(picture.actions["fire"], 1);
-    EXPECT_EQ(picture.targets["target"], enemy->GetAnimator());
+    EXPECT_NEAR(visual.variables["Turret_Angle"], 90, 0.01f);
+    EXPECT_EQ(visual.actions["fire"], 1);
+    EXPECT_EQ(visual.targets["target"], enemy->GetAnimator());
     EXPECT_EQ(tank->GetTransform().row[2].z, 1) << "the hull stays as it stands";
 
     enemy->Kill();
     match.RunSeconds(2);
-    EXPECT_EQ(picture.states["Posture"], "idle");
-    EXPECT_EQ(picture.states["Firing"], "False");
-    EXPECT_EQ(picture.variables["Turret_Angle"], 0);
+    EXPECT_EQ(visual.states["Posture"], "idle");
+    EXPECT_EQ(visual.states["Firing"], "False");
+    EXPECT_EQ(visual.variables["Turret_Angle"], 0);
 }
 
-TEST_F(Appearances, ShotsCanBeSpreadOverThePicturesThatFollowTheirFrame)
+TEST_F(Appearances, ShotsCanBeSpreadOverTheDrawnFramesThatFollowTheirOwn)
 {
     Misses misses;
     match.world->SetTerrainAnimator(&misses);
-    Noting& shooter = PictureOf(match.AddEntity("ebps\\turret_tank", 0, 0, 0));
-    Noting& victim = PictureOf(match.AddEntity("ebps\\headquarters", 1, 0, 30));
+    Noting& shooter = VisualOf(match.AddEntity("ebps\\turret_tank", 0, 0, 0));
+    Noting& victim = VisualOf(match.AddEntity("ebps\\headquarters", 1, 0, 30));
     const auto countLanded = [&] { return victim.actions["dent"] + int(misses.places.size()); };
     ShotActions& actions = match.world->GetShotActions();
     actions.SetSpread(true);
@@ -143,11 +143,11 @@ TEST_F(Appearances, EveryShotLandsOnTheVictimOrOnTheGroundBesideIt)
     Entity* enemy = match.AddEntity("ebps\\headquarters", 1, 0, 30, {1, 0});
     match.RunSeconds(30);
 
-    const int hits = PictureOf(enemy).actions["dent"];
+    const int hits = VisualOf(enemy).actions["dent"];
     EXPECT_GT(hits, 5);
-    EXPECT_EQ(hits + int(misses.places.size()), PictureOf(tank).actions["fire"]);
+    EXPECT_EQ(hits + int(misses.places.size()), VisualOf(tank).actions["fire"]);
     EXPECT_EQ(enemy->GetMaxHealth() - enemy->GetHealth(), float(hits) * (9 - enemy->GetArmour()));
-    const Math::Matrix43f hit = PictureOf(enemy).source * enemy->GetTransform();
+    const Math::Matrix43f hit = VisualOf(enemy).source * enemy->GetTransform();
     EXPECT_NEAR(hit.row[3].z, 30 - 0.8f * enemy->GetRadius(), 0.01f);
     EXPECT_NEAR(hit.row[1].z, -1, 0.01f) << "its y axis points at the shooter";
     for (const Math::Vector3f& place : misses.places)
@@ -165,27 +165,27 @@ TEST_F(Appearances, EveryShotLandsOnTheVictimOrOnTheGroundBesideIt)
 TEST_F(Appearances, AWreckLosesItsRiderStaysInTheWayAndSinks)
 {
     Entity* tank = match.AddEntity("ebps\\turret_tank", 1, 0, 0);
-    ASSERT_EQ(pictures.alive.size(), 2u);
-    Noting &picture = PictureOf(tank), &rider = *pictures.alive[1];
-    EXPECT_EQ(rider.targets["carrier"], &picture);
+    ASSERT_EQ(visuals.alive.size(), 2u);
+    Noting &visual = VisualOf(tank), &rider = *visuals.alive[1];
+    EXPECT_EQ(rider.targets["carrier"], &visual);
     EXPECT_EQ(rider.states["player"], "1001");
-    EXPECT_EQ(picture.actions["team_colour"], 1);
+    EXPECT_EQ(visual.actions["team_colour"], 1);
 
     tank->Kill();
-    EXPECT_EQ(pictures.alive.size(), 1u);
-    EXPECT_EQ(picture.states["Posture"], "dying");
-    EXPECT_EQ(picture.actions["blow_up"] + picture.actions["burn"], 2);
+    EXPECT_EQ(visuals.alive.size(), 1u);
+    EXPECT_EQ(visual.states["Posture"], "dying");
+    EXPECT_EQ(visual.actions["blow_up"] + visual.actions["burn"], 2);
     const Entity* soldier = match.AddEntity("ebps\\soldier", 0, 0.5f, 0);
     match.RunSeconds(5);
-    EXPECT_EQ(picture.states["Posture"], "dead");
+    EXPECT_EQ(visual.states["Posture"], "dead");
     EXPECT_GT(GetGap(soldier, tank), -0.05f);
 
     Math::Matrix43f shown;
     match.RunSeconds(4.8f);
-    picture.GetTransform(shown);
+    visual.GetTransform(shown);
     EXPECT_LT(shown.row[3].y, -1.5f);
     match.RunSeconds(0.5f);
-    EXPECT_EQ(pictures.alive.size(), 1u) << "only the soldier is left";
+    EXPECT_EQ(visuals.alive.size(), 1u) << "only the soldier is left";
 }
 
 TEST_F(Appearances, TheDeadOfALoadedGameLieAsTheyFell)
@@ -198,7 +198,7 @@ TEST_F(Appearances, TheDeadOfALoadedGameLieAsTheyFell)
         match.Run(1);
         Noting loaded("", Math::Identity43);
         const Appearance appearance(*man, loaded, nullptr);
-        EXPECT_EQ(loaded.states["Fall"], PictureOf(man).states["Fall"]);
+        EXPECT_EQ(loaded.states["Fall"], VisualOf(man).states["Fall"]);
         falls.insert(loaded.states["Fall"]);
     }
     EXPECT_EQ(falls, (std::set<std::string>{"backward", "forward"}));
@@ -207,14 +207,14 @@ TEST_F(Appearances, TheDeadOfALoadedGameLieAsTheyFell)
 TEST_F(Appearances, ADeadManInACraterLiesAlongItsWall)
 {
     Ground crater(512, [](float x, float z) { return std::min(std::hypot(x, z), 4.0f) / 2; });
-    Match beside(&crater, 7, &pictures);
+    Match beside(&crater, 7, &visuals);
     for (int i = 0; i < 8; ++i) // some fall forward
     {
         Entity* soldier = beside.AddEntity("ebps\\soldier", 0, 0, 0);
         soldier->Kill();
         Math::Matrix43f shown;
-        PictureOf(soldier).GetTransform(shown);
-        const float ahead = PictureOf(soldier).states["Fall"] == "forward" ? 1 : -1;
+        VisualOf(soldier).GetTransform(shown);
+        const float ahead = VisualOf(soldier).states["Fall"] == "forward" ? 1 : -1;
         EXPECT_NEAR(shown.row[2].y * ahead, std::sin(std::atan(0.5f)), 0.01f);
     }
 }
@@ -224,10 +224,10 @@ TEST_F(Appearances, SpeedFollowsTheWayOfEachFrameAndEndsWithTheGame)
     Entity* soldier = match.AddEntity("ebps\\soldier", 0, 0, 0);
     Send(soldier, {0, 50});
     match.Run(1);
-    EXPECT_EQ(PictureOf(soldier).variables["Speed"], 4);
+    EXPECT_EQ(VisualOf(soldier).variables["Speed"], 4);
     match.world->GetSimManager().SetGameOver();
     match.Run(1);
-    EXPECT_EQ(PictureOf(soldier).variables["Speed"], 0);
+    EXPECT_EQ(VisualOf(soldier).variables["Speed"], 0);
 }
 
 TEST_F(Appearances, UnitsSentIntoABuildingStandBeforeItAndApart)

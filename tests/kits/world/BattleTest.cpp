@@ -10,8 +10,8 @@ using namespace TestMatch;
 
 namespace
 {
-/// A picture that remembers what it was told.
-struct Picture : FollowingAnimator
+/// A visual that remembers what it was told.
+struct NotingVisual : FollowingAnimator
 {
     int moves = 0, events = 0;
 
@@ -24,7 +24,7 @@ struct Picture : FollowingAnimator
     void SetEvent(dca::Key) override { ++events; }
 };
 
-struct Pictures : AnimatorFactoryInterface
+struct NotingVisuals : AnimatorFactoryInterface
 {
     int alive = 0, released = 0;
     std::vector<std::string> names;
@@ -32,7 +32,7 @@ struct Pictures : AnimatorFactoryInterface
     {
         ++alive;
         names.push_back(name);
-        return new Picture(name, transform);
+        return new NotingVisual(name, transform);
     }
     EntityAnimator* CloneAnimator(EntityAnimator*) override { return nullptr; }
     EntityAnimator* LoadAnimator(Chunky&, const char* name, const Math::Matrix43f* at) override
@@ -117,7 +117,7 @@ TEST(Battle, NobodyIsInRangeFirst)
     }
 }
 
-// Peers have other memory addresses, pictures or none, and ground of another kind.
+// Peers have other memory addresses, visuals or none, and ground of another kind.
 TEST(Battle, EveryPeerComputesTheSame)
 {
     constexpr int Frames = 3000;
@@ -133,9 +133,9 @@ TEST(Battle, EveryPeerComputesTheSame)
     }
     {
         std::vector<std::unique_ptr<char[]>> ballast;
-        Pictures pictures;
+        NotingVisuals visuals;
         Ground ground;
-        Match match(&ground, 7, &pictures);
+        Match match(&ground, 7, &visuals);
         SetUpBattle(match);
         for (int i = 0; i < Frames; ++i)
         {
@@ -143,8 +143,8 @@ TEST(Battle, EveryPeerComputesTheSame)
             BattleFrame(match);
             second.push_back(match.GetChecksum());
         }
-        EXPECT_GT(pictures.alive, 0);
-        EXPECT_EQ(pictures.names.front(), "art\\models\\test/headquarters");
+        EXPECT_GT(visuals.alive, 0);
+        EXPECT_EQ(visuals.names.front(), "art\\models\\test/headquarters");
     }
     EXPECT_EQ(first, second);
 
@@ -390,21 +390,21 @@ TEST(Combat, ArmourRangeAndDeath)
     EXPECT_EQ(observer.deaths, 1);
 }
 
-TEST(Combat, APictureThatIsToStayOutlivesTheDead)
+TEST(Combat, AVisualThatIsToStayOutlivesTheDead)
 {
-    Pictures pictures;
-    Match match(nullptr, 7, &pictures);
+    NotingVisuals visuals;
+    Match match(nullptr, 7, &visuals);
     const std::vector<Entity*> men = match.AddSquad("sbps\\rifles", 1, 200, 0)->GetEntities();
-    const auto* staying = static_cast<Picture*>(men[0]->GetAnimator());
-    const auto* going = static_cast<Picture*>(men[1]->GetAnimator());
+    const auto* staying = static_cast<NotingVisual*>(men[0]->GetAnimator());
+    const auto* going = static_cast<NotingVisual*>(men[1]->GetAnimator());
     men[0]->GetAnimator()->orphanOnDeath = true;
     men[0]->Kill();
     men[1]->Kill();
     match.Run(20);
     EXPECT_LT(staying->moves, going->moves) << "it sinks into the ground";
     match.Run(4);
-    EXPECT_EQ(pictures.released, 1);
-    EXPECT_EQ(pictures.alive, 2);
+    EXPECT_EQ(visuals.released, 1);
+    EXPECT_EQ(visuals.alive, 2);
 }
 
 TEST(Combat, ASquadThatIsHitFromAfarAnswers)

@@ -221,7 +221,7 @@ TEST_F(Cameras, AFadeGoesOnFromTheColourOfTheLastOne)
     EXPECT_EQ(fades->ComputeFadeColour(7), 0u);
 }
 
-TEST_F(Cameras, CardsFadeAndTheLaterOneOfAPictureWins)
+TEST_F(Cameras, CardsFadeAndTheLaterOneOfAnImageWins)
 {
     for (const float time : {1.0f, 4.0f})
     {

@@ -27,7 +27,7 @@ TEST_F(ImageTest, ComesBackFromEveryFileFormat)
 {
     for (const FileCase& file : FileCases)
     {
-        const std::unique_ptr<Image> image = Image::Convert(*MakePicture(37, 22), file.type);
+        const std::unique_ptr<Image> image = Image::Convert(*MakeImage(37, 22), file.type);
         ASSERT_TRUE(Image::Save(file.path, *image)) << file.path;
         const std::unique_ptr<Image> back = Image::Load(file.path, 0);
         ASSERT_TRUE(back) << file.path;
@@ -42,7 +42,7 @@ TEST_F(ImageTest, SurvivesCutAndMutatedFiles)
     Mutator mutator;
     for (const FileCase& file : FileCases)
     {
-        ASSERT_TRUE(Image::Save(file.path, *Image::Convert(*MakePicture(37, 22), file.type)));
+        ASSERT_TRUE(Image::Save(file.path, *Image::Convert(*MakeImage(37, 22), file.type)));
         const std::string text = folder.Read(file.path + 5);
         const std::vector<uint8_t> whole(text.begin(), text.end());
         ASSERT_TRUE(file.read(whole));
@@ -77,7 +77,7 @@ TEST_F(ImageTest, ReadsPackedAndPalettedTga)
     EXPECT_EQ(static_cast<ColourImage&>(*indexed).data[0], 0xFF060504u);
 }
 
-TEST_F(ImageTest, BlocksStayCloseToThePicture)
+TEST_F(ImageTest, BlocksStayCloseToTheImage)
 {
     struct
     {
@@ -87,7 +87,7 @@ TEST_F(ImageTest, BlocksStayCloseToThePicture)
     for (const auto& c : cases)
     {
         const bool alpha = c.type != IT_DXT1;
-        const auto soft = MakePicture(64, 64, alpha);
+        const auto soft = MakeImage(64, 64, alpha);
         EXPECT_LE(Difference(*soft, *Image::Convert(*soft, c.type)), c.soft) << c.type;
         for (const uint32_t colour :
              {0xFF7F3312u, 0xFFFFFFFFu, 0xFF000000u, 0xFFB8D4FFu, alpha ? 0x50A0B0C0u : 0xFF808080u})
@@ -105,7 +105,7 @@ TEST_F(ImageTest, BlocksStayCloseToThePicture)
         EXPECT_LE(Difference(dusk, *Image::Convert(dusk, c.type)), 2) << c.type;
     }
 
-    auto holes = MakePicture(8, 8, false);
+    auto holes = MakeImage(8, 8, false);
     holes->data[0] = 0;
     const std::unique_ptr<Image> back = Image::Convert(*Image::Convert(*holes, IT_DXT1), 0);
     EXPECT_EQ(static_cast<ColourImage&>(*back).data[0], 0u);
@@ -120,7 +120,7 @@ TEST_F(ImageTest, ChunkKeepsEveryTypeAndRefusesWrongSizes)
         {
             continue;
         }
-        const std::unique_ptr<Image> image = Image::Convert(*MakePicture(13, 6), type);
+        const std::unique_ptr<Image> image = Image::Convert(*MakeImage(13, 6), type);
         ASSERT_TRUE(image) << type;
         image->SetName("mask");
         RamStream stream;
@@ -161,11 +161,11 @@ TEST_F(ImageTest, ChunkKeepsEveryTypeAndRefusesWrongSizes)
 
 TEST_F(ImageTest, RescalesAndHalves)
 {
-    const auto large = MakePicture(200, 120);
+    const auto large = MakeImage(200, 120);
     ColourImage small(50, 30), again(200, 120);
     Image::Rescale(small, *large);
     Image::Rescale(again, small);
-    EXPECT_LE(Difference(*MakePicture(50, 30), small), 6);
+    EXPECT_LE(Difference(*MakeImage(50, 30), small), 6);
     EXPECT_LE(Difference(*large, again), 6);
 
     ColourImage odd(5, 3);
@@ -202,14 +202,14 @@ TEST_F(ImageTest, AttachedPixelsStayTheCallers)
     }
 }
 
-TEST_F(ImageTest, SaysWhenAPictureCanNotBeSaved)
+TEST_F(ImageTest, SaysWhenAnImageCanNotBeSaved)
 {
     std::vector<uint8_t> bytes = {1};
     jpeg::SetAvailable(false);
-    EXPECT_FALSE(Image::SaveJpeg(*MakePicture(8, 8), bytes));
+    EXPECT_FALSE(Image::SaveJpeg(*MakeImage(8, 8), bytes));
     jpeg::SetAvailable(true);
     EXPECT_TRUE(bytes.empty());
-    EXPECT_TRUE(Image::SaveJpeg(*MakePicture(8, 8), bytes));
-    EXPECT_FALSE(Image::Save("nowhere:a.tga", *MakePicture(8, 8)));
-    EXPECT_FALSE(Image::Save("data:a.xyz", *MakePicture(8, 8)));
+    EXPECT_TRUE(Image::SaveJpeg(*MakeImage(8, 8), bytes));
+    EXPECT_FALSE(Image::Save("nowhere:a.tga", *MakeImage(8, 8)));
+    EXPECT_FALSE(Image::Save("data:a.xyz", *MakeImage(8, 8)));
 }

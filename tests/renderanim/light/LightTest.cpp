@@ -177,7 +177,7 @@ TEST_F(LightTest, LightsComeAndGoOnOtherThreads)
     }
 }
 
-TEST_F(LightTest, ShadowsGoToTheStrongestLampsInThePicture)
+TEST_F(LightTest, ShadowsGoToTheStrongestLampsInSight)
 {
     struct Shadows : ra::PointLightShadows
     {

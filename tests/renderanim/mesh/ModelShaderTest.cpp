@@ -5,7 +5,7 @@
 
 namespace
 {
-class ModelShaderTest : public MeshPictureTest
+class ModelShaderTest : public MeshFrameTest
 {
 protected:
     ~ModelShaderTest() override { Inv::Shutdown(); }

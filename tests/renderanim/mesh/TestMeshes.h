@@ -195,12 +195,12 @@ protected:
 };
 
 /// The same on a device that draws. The eye stands at z -8 and looks along z, as the sun shines.
-class MeshPictureTest : public MeshTest
+class MeshFrameTest : public MeshTest
 {
 protected:
     static constexpr MathPrim::PackedColour Background = 0xFF0000FF;
 
-    MeshPictureTest() : MeshTest(true)
+    MeshFrameTest() : MeshTest(true)
     {
         LightManager::Create();
         LightManager& lights = *LightManager::Instance();
@@ -218,7 +218,7 @@ protected:
         camera.SetClipPlanes(1, 50);
         camera.SetWorldTransform(Matrix4::FromTranslation({0, 0, -8}));
     }
-    ~MeshPictureTest() override { LightManager::Destroy(); }
+    ~MeshFrameTest() override { LightManager::Destroy(); }
 
     void Begin()
     {

@@ -69,10 +69,10 @@ TEST_F(TeamTexture, BlocksKeepTheirNumberOfColours)
 
 /// Soldiers whose cloth is all team mask, under a sun behind the eye. The eye stands at z -4 and looks along
 /// z.
-class ModelPicture : public ModelTest
+class ModelLooks : public ModelTest
 {
 protected:
-    ModelPicture() : ModelTest(true)
+    ModelLooks() : ModelTest(true)
     {
         AddTexture("data:mask", 0x000000FF); // dull, and all dye
         AddTexture("data:green", Green);
@@ -122,7 +122,7 @@ private:
     std::vector<uint32_t> mPixels;
 };
 
-TEST_F(ModelPicture, TwoOfOneModelShowTheirOwnPoseAndColour)
+TEST_F(ModelLooks, TwoOfOneModelShowTheirOwnPoseAndColour)
 {
     soldier->GetActions().AddAction({dca::GetKey("paint"), {MakeCommand("set_team_colour", {"1000"})}});
     soldier->GetActions().AddAction({dca::GetKey("wash"), {MakeCommand("restore_team_colour", {})}});
@@ -149,7 +149,7 @@ TEST_F(ModelPicture, TwoOfOneModelShowTheirOwnPoseAndColour)
     EXPECT_EQ(Look(-1, 3), Red);
 }
 
-TEST_F(ModelPicture, KeepsItsColourWhenItIsPicked)
+TEST_F(ModelLooks, KeepsItsColourWhenItIsPicked)
 {
     const Inv::ResourceRef model = SaveAndFetch("soldier", *soldier, extras);
     const auto left = Spawn(model), right = Spawn(model);
@@ -176,7 +176,7 @@ TEST_F(ModelPicture, KeepsItsColourWhenItIsPicked)
     }
 }
 
-TEST_F(ModelPicture, CommandsChangeTheTexturesOfOneInstance)
+TEST_F(ModelLooks, CommandsChangeTheTexturesOfOneInstance)
 {
     dca::ActionContainer& actions = soldier->GetActions();
     actions.AddAction({dca::GetKey("dye"), {MakeCommand("texture_selector", {"green"})}});

@@ -60,7 +60,7 @@ struct Victim final : PosedMesh, Owner
 };
 
 /// The types "red" and "default_scar", which is green; both fill their squares.
-class ScarTest : public MeshPictureTest
+class ScarTest : public MeshFrameTest
 {
 protected:
     ScarTest()

@@ -45,7 +45,7 @@ protected:
     }
 };
 
-TEST_F(TexturePackTest, TwoHundredPicturesShareOnePage)
+TEST_F(TexturePackTest, TwoHundredImagesShareOnePage)
 {
     ra::TexturePack pack(Describe(1024, 15, 2));
     std::vector<int> indices;
@@ -83,14 +83,14 @@ TEST_F(TexturePackTest, TwoHundredPicturesShareOnePage)
 TEST_F(TexturePackTest, TakesBlocksOverAndRepeatsEdges)
 {
     ra::TexturePack pack(Describe(256, 15));
-    SaveTexture("data:odd.txq", *MakePicture(30, 21), 15);
+    SaveTexture("data:odd.txq", *MakeImage(30, 21), 15);
     const int index = pack.AddTexture("odd", 0);
     const std::unique_ptr<sp::Texture> file(ra::LoadTexture("odd", ra::LoadAsStored));
-    const auto picture = TextureBuilder::ReadMipLevel(file.get(), 0);
-    EXPECT_LE(Difference(*picture, *Cut(pack, index, 0)), 4);
+    const auto image = TextureBuilder::ReadMipLevel(file.get(), 0);
+    EXPECT_LE(Difference(*image, *Cut(pack, index, 0)), 4);
 
     ColourImage inner(28, 20), packed(28, 20); // whole blocks
-    inner.CopyRect(*picture, {0, 27, 0, 19}, 0, 0);
+    inner.CopyRect(*image, {0, 27, 0, 19}, 0, 0);
     packed.CopyRect(*Cut(pack, index, 0), {0, 27, 0, 19}, 0, 0);
     EXPECT_EQ(Difference(inner, packed), 0);
 
@@ -98,8 +98,8 @@ TEST_F(TexturePackTest, TakesBlocksOverAndRepeatsEdges)
     const uint32_t corner = wide->data[0], last = wide->data[wide->count - 1];
     for (int shift = 0; shift < 32; shift += 8)
     {
-        EXPECT_NEAR(int(corner >> shift & 255), int(picture->data[0] >> shift & 255), 10);
-        EXPECT_NEAR(int(last >> shift & 255), int(picture->data[picture->count - 1] >> shift & 255), 10);
+        EXPECT_NEAR(int(corner >> shift & 255), int(image->data[0] >> shift & 255), 10);
+        EXPECT_NEAR(int(last >> shift & 255), int(image->data[image->count - 1] >> shift & 255), 10);
     }
 }
 
@@ -155,7 +155,7 @@ TEST_F(TexturePackTest, AllLoseTheSameDetailWhenThePagesAreFull)
     EXPECT_GT(pack.GetLayoutVersion(), version);
     uint32_t width, height;
     EXPECT_TRUE(pack.GetFragmentSize(b, width, height));
-    EXPECT_EQ(width, 140u) << "the picture's own size";
+    EXPECT_EQ(width, 140u) << "the image's own size";
 }
 
 TEST_F(TexturePackTest, DefaultAnswersForWhatCanNotBeShown)

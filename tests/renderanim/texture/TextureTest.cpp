@@ -19,9 +19,9 @@ TEST_F(ImageTest, TextureFileKeepsFormatAndLevels)
 {
     for (const uint32_t format : {2u, 13u, 14u, 15u})
     {
-        const auto picture = MakePicture(64, 32);
-        picture->SetName("art\\tank");
-        const std::unique_ptr<sp::Texture> made(TextureBuilder::CreateFromImage(*picture, format));
+        const auto image = MakeImage(64, 32);
+        image->SetName("art\\tank");
+        const std::unique_ptr<sp::Texture> made(TextureBuilder::CreateFromImage(*image, format));
         ASSERT_EQ(made->GetLevelCount(), 7);
         ra::SaveTextureToFile(made.get(), "data:art/tank.txq");
         const std::unique_ptr<sp::Texture> loaded = Load("art/tank");
@@ -39,14 +39,14 @@ TEST_F(ImageTest, TextureFileKeepsFormatAndLevels)
 
 TEST_F(ImageTest, TexturesGetMipmapsOnlyWhenAskedFor)
 {
-    Image::Save("data:wide.tga", *MakePicture(100, 30));
+    Image::Save("data:wide.tga", *MakeImage(100, 30));
     EXPECT_EQ(Load("wide")->GetWidth(), 128);
     const auto asStored = Load("wide.tga", ra::LoadAsStored);
     EXPECT_EQ(asStored->GetWidth(), 100);
     EXPECT_EQ(asStored->GetLevelCount(), 1);
 
     // blocks with their levels are taken over as they are
-    const std::unique_ptr<sp::Texture> made(TextureBuilder::CreateFromImage(*MakePicture(32, 32), 15));
+    const std::unique_ptr<sp::Texture> made(TextureBuilder::CreateFromImage(*MakeImage(32, 32), 15));
     const std::unique_ptr<Image> levels = Image::Create(IT_DXT5);
     levels->Resize(32, 32, 6);
     for (int i = 0; i < 6; ++i)
@@ -72,8 +72,8 @@ TEST_F(ImageTest, ConfigurationDropsLevels)
                                       "  { { dir = 'art', 0 } } }");
     EXPECT_EQ(TextureConfig::GetValue("art\\fx\\smoke", 0), 0u) << "not started";
     ASSERT_TRUE(TextureConfig::Startup());
-    SaveTexture("data:art/fx/smoke.txq", *MakePicture(64, 64), 15, true);
-    SaveTexture("data:art/one.txq", *MakePicture(64, 64));
+    SaveTexture("data:art/fx/smoke.txq", *MakeImage(64, 64), 15, true);
+    SaveTexture("data:art/one.txq", *MakeImage(64, 64));
 
     const Dictionary::Key detail = Dictionary::Instance().GetKey("textureDetail");
     SystemConfig::SetSetting(detail, 0);
@@ -95,7 +95,7 @@ TEST_F(ImageTest, ConfigurationDropsLevels)
 
 TEST_F(ImageTest, CutTextureFilesThrowAndMutatedOnesDoNoHarm)
 {
-    SaveTexture("data:t.txq", *MakePicture(16, 16), 15, true);
+    SaveTexture("data:t.txq", *MakeImage(16, 16), 15, true);
     const std::string whole = folder.Read("t.txq");
     for (size_t size = 0; size < whole.size(); size += 13)
     {
@@ -117,8 +117,8 @@ TEST_F(ImageTest, CutTextureFilesThrowAndMutatedOnesDoNoHarm)
 
 TEST_F(ImageTest, TextureSetNamesAFileOrHoldsTheTexture)
 {
-    SaveTexture("data:art/wood.txq", *MakePicture(32, 32));
-    const std::unique_ptr<sp::Texture> inside(TextureBuilder::CreateFromImage(*MakePicture(8, 8)));
+    SaveTexture("data:art/wood.txq", *MakeImage(32, 32));
+    const std::unique_ptr<sp::Texture> inside(TextureBuilder::CreateFromImage(*MakeImage(8, 8)));
     struct
     {
         uint32_t version;
@@ -166,11 +166,11 @@ TEST_F(ImageTest, TextureSetNamesAFileOrHoldsTheTexture)
 
 TEST_F(ImageTest, ReloadedTextureKeepsItsHandle)
 {
-    SaveTexture("data:flag.txq", *MakePicture(16, 16));
+    SaveTexture("data:flag.txq", *MakeImage(16, 16));
     Inv::ResourceRef set;
     ASSERT_TRUE(ra::LoadTextureSet("flag", set));
     const uint64_t handle = set.Data<ra::TextureSet>()->GetTexture()->GetHandle();
-    SaveTexture("data:flag.txq", *MakePicture(32, 8));
+    SaveTexture("data:flag.txq", *MakeImage(32, 8));
     Inv::Warehouse::Reload(set, ra::TextureSetTypeInfo());
     EXPECT_EQ(set.Data<ra::TextureSet>()->GetTexture()->GetHandle(), handle);
     EXPECT_EQ(set.Data<ra::TextureSet>()->GetTexture()->GetWidth(), 32);
@@ -178,9 +178,9 @@ TEST_F(ImageTest, ReloadedTextureKeepsItsHandle)
 
 TEST_F(ImageTest, WithoutADeviceNothingIsMade)
 {
-    SaveTexture("data:flag.txq", *MakePicture(16, 16));
+    SaveTexture("data:flag.txq", *MakeImage(16, 16));
     sp::Device::Shutdown();
     EXPECT_FALSE(Load("flag"));
-    EXPECT_FALSE(TextureBuilder::CreateFromImage(*MakePicture(4, 4)));
+    EXPECT_FALSE(TextureBuilder::CreateFromImage(*MakeImage(4, 4)));
     EXPECT_FALSE(ra::GrabScreenshot(nullptr));
 }

@@ -13,7 +13,7 @@
 
 using namespace Dirt::TT;
 
-/// 8 x 8 chunks of 32 units, with a picture.
+/// 8 x 8 chunks of 32 units, with paint.
 struct Ground
 {
     static Dirt::TerrainLayout MakeLayout()
@@ -27,8 +27,8 @@ struct Ground
     explicit Ground(bool isFilled = true)
     {
         materials->SetGridSize(256, 256);
-        picture.SetTerrainSize(257, 257, 1);
-        picture.SetChunkCount(8, 8);
+        texture.SetTerrainSize(257, 257, 1);
+        texture.SetChunkCount(8, 8);
         layers.Resize(8, 8);
         layers.SetAreaGrid(chunks.quadtree);
         if (isFilled)
@@ -70,8 +70,8 @@ struct Ground
     /// The number of chunks that were painted.
     uint32_t Paint(const std::vector<Dirt::VisibleArea>& areas)
     {
-        picture.Update(camera, camera.frustum, 720, chunks, areas, true);
-        return picture.GetCounts().tileCalls / 2;
+        texture.Update(camera, camera.frustum, 720, chunks, areas, true);
+        return texture.GetCounts().tileCalls / 2;
     }
 
     /// Of a camera there, on the ground, that looks along +z.
@@ -99,8 +99,8 @@ struct Ground
     Dirt::TChunkManager chunks{layout};
     const std::unique_ptr<Dirt::TerrainMaterial> materials =
         std::make_unique<Dirt::TerrainMaterial>(256, 256);
-    TerrainTexture picture{{layout, materials}};
-    RenderComposite& layers = picture.GetComposite();
+    TerrainTexture texture{{layout, materials}};
+    RenderComposite& layers = texture.GetComposite();
     RenderCompositeSplats& splats = layers.GetSplatCompositor();
     RenderCompositeStrips& strips = layers.GetStripCompositor();
     MathPrim::Camera camera;

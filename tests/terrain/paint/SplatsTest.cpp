@@ -13,14 +13,14 @@ TEST_F(SplatsTest, AChangeRepaintsWhatLiesWithinHalfAChunk)
     ground->Paint(areas);
     const SplatHandle splat = ground->AddSplat("mud/patch", 8, 8);
     EXPECT_EQ(ground->Paint(areas), 4u);
-    EXPECT_EQ(ground->picture.GetCounts().splats.pieces[1], 4u);
+    EXPECT_EQ(ground->texture.GetCounts().splats.pieces[1], 4u);
     splats.AddFlags(splat, MarkPersistent);
     EXPECT_EQ(ground->Paint(areas), 0u);
     splats.SetPosition(splat, 40, 8);
     EXPECT_EQ(ground->Paint(areas), 6u) << "where it was, too";
     splats.AddFlags(splat, MarkHidden);
     EXPECT_EQ(ground->Paint(areas), 4u);
-    EXPECT_EQ(ground->picture.GetCounts().splats.calls, 0u);
+    EXPECT_EQ(ground->texture.GetCounts().splats.calls, 0u);
 
     EXPECT_TRUE(splats.DestroySplat(splat));
     ground->AddSplat("wide", 0, 0); // takes its record
@@ -80,7 +80,7 @@ TEST_F(SplatsTest, OneDrawTakes3333)
             ground->AddSplat(i % 2 ? "wide" : "mud/patch", -127, -127, 1);
         }
         ground->Paint(ground->Look(0, 0, 0));
-        EXPECT_EQ(ground->picture.GetCounts().splats.batches[0], batches);
+        EXPECT_EQ(ground->texture.GetCounts().splats.batches[0], batches);
     }
 }
 

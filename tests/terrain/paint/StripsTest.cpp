@@ -59,10 +59,10 @@ TEST_F(StripsTest, ManyChunksShareADraw)
     {
         ground->AddStraightStrip("wide", -120, 120, z);
     }
-    ground->picture.SetCompositorSize(0, 64, 64);
+    ground->texture.SetCompositorSize(0, 64, 64);
     ground->Paint({{&ground->chunks.quadtree.GetRoot(), 100, 1}});
-    EXPECT_EQ(ground->picture.GetCounts().strips.pieces[0], 32u); // 1 and 3 rows of chunks
-    EXPECT_EQ(ground->picture.GetCounts().strips.batches[0], 2u);
+    EXPECT_EQ(ground->texture.GetCounts().strips.pieces[0], 32u); // 1 and 3 rows of chunks
+    EXPECT_EQ(ground->texture.GetCounts().strips.batches[0], 2u);
 }
 
 TEST_F(StripsTest, AreFoundOrderedAndHidden)
@@ -95,7 +95,7 @@ TEST_F(StripsTest, AreFoundOrderedAndHidden)
     EXPECT_TRUE(found.empty());
     const auto areas = ground->Look(4, 4, 0);
     ground->Paint(areas);
-    EXPECT_EQ(ground->picture.GetCounts().strips.pieces[0], 1u);
+    EXPECT_EQ(ground->texture.GetCounts().strips.pieces[0], 1u);
     strips.SetTiling(second, 1);
     strips.SetTexture(second, "wide");
     EXPECT_EQ(ground->Paint(areas), 0u);

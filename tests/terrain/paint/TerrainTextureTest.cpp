@@ -9,41 +9,41 @@ TEST_F(TerrainTextureTest, PaintsOnceAndThenOnlyWhatChanged)
     const auto areas = ground->Look(3, 3);
     EXPECT_EQ(ground->Paint(areas), 9u);
     EXPECT_EQ(ground->Paint(areas), 0u);
-    EXPECT_EQ(ground->picture.GetRenderCalls(), 0u);
-    EXPECT_EQ(ground->picture.GetLastRenderCalls(), 18u);
+    EXPECT_EQ(ground->texture.GetRenderCalls(), 0u);
+    EXPECT_EQ(ground->texture.GetLastRenderCalls(), 18u);
 
     ground->layers.GetTileCompositor().SetCellTiles(4, 3, {{"other"}});
     ground->layers.GetTileCompositor().SetCellTiles(4, 3, {{"default"}});
-    ground->picture.MarkChunkDirty(7, 7); // out of sight
+    ground->texture.MarkChunkDirty(7, 7); // out of sight
     EXPECT_EQ(ground->Paint(areas), 1u);
-    ground->picture.MarkRectDirty({-40, -1, -1, 1}); // 2 x 2 chunks
+    ground->texture.MarkRectDirty({-40, -1, -1, 1}); // 2 x 2 chunks
     EXPECT_EQ(ground->Paint(areas), 4u);
-    ground->picture.MarkRectDirty({-1e30f, 1e30f, -1e30f, 1e30f});
+    ground->texture.MarkRectDirty({-1e30f, 1e30f, -1e30f, 1e30f});
     EXPECT_EQ(ground->Paint(areas), 9u);
 }
 
 TEST_F(TerrainTextureTest, SwitchesAndNewTargetsPaintAll)
 {
     const auto areas = ground->Look(3, 3);
-    TerrainTexture& picture = ground->picture;
+    TerrainTexture& texture = ground->texture;
     ground->Paint(areas);
-    picture.switches = {.forceFullRecomposite = true};
+    texture.switches = {.forceFullRecomposite = true};
     EXPECT_EQ(ground->Paint(areas), 9u);
-    picture.switches = {.enabled = false, .forceFullRecomposite = true};
+    texture.switches = {.enabled = false, .forceFullRecomposite = true};
     EXPECT_EQ(ground->Paint(areas), 0u);
-    picture.switches = {.recompositeAllOnChange = true};
+    texture.switches = {.recompositeAllOnChange = true};
     EXPECT_EQ(ground->Paint(areas), 0u);
-    picture.MarkChunkDirty(3, 3);
+    texture.MarkChunkDirty(3, 3);
     EXPECT_EQ(ground->Paint(areas), 9u);
 
-    picture.switches = {};
-    picture.SetCompositorSize(0, 256, 128);
+    texture.switches = {};
+    texture.SetCompositorSize(0, 256, 128);
     EXPECT_EQ(ground->Paint(areas), 9u);
-    EXPECT_EQ(picture.GetChunkTexture(*areas[4].node, 0)->GetHeight(), 128);
-    picture.SetCompositorSize(1, 100000, 1); // refused: the first target goes on
+    EXPECT_EQ(texture.GetChunkTexture(*areas[4].node, 0)->GetHeight(), 128);
+    texture.SetCompositorSize(1, 100000, 1); // refused: the first target goes on
     ground->Paint(areas);
-    EXPECT_TRUE(picture.GetChunkTexture(*areas[4].node, 1));
-    EXPECT_FALSE(picture.GetChunkTexture(*areas[0].node, 0));
+    EXPECT_TRUE(texture.GetChunkTexture(*areas[4].node, 1));
+    EXPECT_FALSE(texture.GetChunkTexture(*areas[0].node, 0));
 }
 
 TEST_F(TerrainTextureTest, TerrainDetailChoosesTheTargets)
@@ -58,10 +58,10 @@ TEST_F(TerrainTextureTest, TerrainDetailChoosesTheTargets)
         other.AddSplat("wide", 0, 0);
         const auto areas = other.Look(4, 4, 0);
         other.Paint(areas);
-        const sp::Texture* second = other.picture.GetChunkTexture(*areas[0].node, 1);
-        EXPECT_EQ(other.picture.GetChunkTexture(*areas[0].node, 0)->GetWidth(), colours);
+        const sp::Texture* second = other.texture.GetChunkTexture(*areas[0].node, 1);
+        EXPECT_EQ(other.texture.GetChunkTexture(*areas[0].node, 0)->GetWidth(), colours);
         EXPECT_EQ(second ? second->GetWidth() : 0, gloss);
-        EXPECT_EQ(other.picture.GetCounts().splats.calls, gloss ? 2u : 1u);
+        EXPECT_EQ(other.texture.GetCounts().splats.calls, gloss ? 2u : 1u);
     }
     SystemConfig::Shutdown();
 }
@@ -70,13 +70,13 @@ TEST_F(TerrainTextureTest, JobsKeepHalfATexelFromTheirNeighbours)
 {
     const Dirt::ChunkQuadtreeNode& area = *ground->chunks.quadtree.FindLeaf(2, 5)->parent;
     UVTransform uv;
-    EXPECT_FALSE(ground->picture.GetChunkUV(area, uv));
-    ground->picture.SetCompositorSize(0, 512, 512);
+    EXPECT_FALSE(ground->texture.GetChunkUV(area, uv));
+    ground->texture.SetCompositorSize(0, 512, 512);
     EXPECT_EQ(ground->Paint({{ground->chunks.quadtree.FindLeaf(2, 5)->parent, 50, 1}}), 4u);
-    ASSERT_TRUE(ground->picture.GetChunkUV(area, uv));
+    ASSERT_TRUE(ground->texture.GetChunkUV(area, uv));
     EXPECT_FLOAT_EQ(uv.offsetU, 0.5f / 512);
     EXPECT_FLOAT_EQ(uv.scaleV, 255.0f / 512);
-    EXPECT_EQ(ground->picture.FindJob(area)->covered,
+    EXPECT_EQ(ground->texture.FindJob(area)->covered,
               MathPrim::Rect2f(2 / 8.0f, (4 + 1 / 256.0f) / 8, 4 / 8.0f, (6 + 1 / 256.0f) / 8));
 }
 

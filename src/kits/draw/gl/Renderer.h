@@ -32,7 +32,7 @@ class VertexSet;
 /// anew each time, wait for equal ones that follow at once. Whatever would change or see what waits has it
 /// drawn before.
 ///
-/// Pictures are stored top row first, also in framebuffers: vertex programs turn y over, and only the way to
+/// Images are stored top row first, also in framebuffers: vertex programs turn y over, and only the way to
 /// the window turns it back.
 class Renderer
 {
@@ -51,7 +51,7 @@ public:
     {
         std::string description, driver;
         int maxSamples;
-        int maxSide; // of pictures
+        int maxSide; // of textures
     };
     const Limits& GetLimits() const { return mLimits; }
 
@@ -298,7 +298,7 @@ private:
     GLuint GetFramebuffer(const Attachments&);
     void MakeStorage(Texture&);
     void SendSurface(Texture&, Texture::Surface&, int layer, int level);
-    /// Attaches one picture to the frame that is copied from or to.
+    /// Attaches one texture to the framebuffer that is copied from or to.
     static GLenum GetFace(const Texture&, int face); // what OpenGL calls the face, or a flat texture
     void BindForCopy(GLenum target, GLuint texture, GLenum face, int level);
     void BindForChange(GLenum target, GLuint texture);

@@ -34,7 +34,7 @@ bool IsComplete(GLenum target)
     return glCheckFramebufferStatus(target) == GL_FRAMEBUFFER_COMPLETE;
 }
 
-/// Draws one triangle over the window, with the picture turned upright.
+/// Draws one triangle over the window, with the frame turned upright.
 GLuint CompilePresentProgram()
 {
     const char* const codes[2] = {R"(#version 330 core
@@ -45,11 +45,11 @@ void main()
     gl_Position = vec4(uv.x * 2.0 - 1.0, 1.0 - uv.y * 2.0, 0.0, 1.0);
 })",
                                   R"(#version 330 core
-uniform sampler2D picture;
+uniform sampler2D frame;
 uniform float exponent;
 in vec2 uv;
 out vec4 colour;
-void main() { colour = vec4(pow(texture(picture, uv).rgb, vec3(exponent)), 1.0); })"};
+void main() { colour = vec4(pow(texture(frame, uv).rgb, vec3(exponent)), 1.0); })"};
     const GLuint program = glCreateProgram();
     for (int i = 0; i < 2; ++i)
     {
@@ -74,14 +74,14 @@ bool Renderer::SetBackBuffer(int width, int height, int samples)
 
     // made beside the old one, which stays when this fails
     GpuName frame, colour, depth, resolveFrame, resolveColour;
-    GLuint picture = 0;
-    glGenTextures(1, &picture);
-    resolveColour.Set(GpuName::Texture, picture);
-    BindForChange(GL_TEXTURE_2D, picture);
+    GLuint texture = 0;
+    glGenTextures(1, &texture);
+    resolveColour.Set(GpuName::Texture, texture);
+    BindForChange(GL_TEXTURE_2D, texture);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     glBindFramebuffer(GL_FRAMEBUFFER, MakeFramebuffer(resolveFrame));
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
     bool complete = IsComplete(GL_FRAMEBUFFER);
 
     glBindFramebuffer(GL_FRAMEBUFFER, MakeFramebuffer(frame));
@@ -92,7 +92,7 @@ bool Renderer::SetBackBuffer(int width, int height, int samples)
     }
     else
     {
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture, 0);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
     }
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER,
                               MakeRenderbuffer(depth, width, height, samples, GL_DEPTH24_STENCIL8));
@@ -300,7 +300,7 @@ void Renderer::Present(float gamma)
     SDL_GL_GetDrawableSize(mWindow, &width, &height);
     ResolveBackBuffer();
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-    const Plat::Window::Area area = Plat::Window::FitPicture(width, height);
+    const Plat::Window::Area area = Plat::Window::FitFrame(width, height);
     if (area.width != width || area.height != height)
     {
         constexpr GLfloat black[] = {0, 0, 0, 1};
@@ -322,7 +322,7 @@ void Renderer::Present(float gamma)
         ApplyFixedState({.blend = FixedState::Replace, .depthTest = false, .depthWrite = false});
         glUseProgram(mPresentProgram);
         mProgram = nullptr;
-        glUniform1i(glGetUniformLocation(mPresentProgram, "picture"), UnitForChanges);
+        glUniform1i(glGetUniformLocation(mPresentProgram, "frame"), UnitForChanges);
         glUniform1f(glGetUniformLocation(mPresentProgram, "exponent"), 1 / std::max(gamma, 0.1f));
         BindForChange(GL_TEXTURE_2D, mResolveColour.Get());
         glBindSampler(UnitForChanges, GetSampler({.clamp = true}));

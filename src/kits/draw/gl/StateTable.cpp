@@ -19,7 +19,7 @@ void BlendOverSurface(FixedState& state)
     state.decal = true;
 }
 
-/// Interface pictures lie at the far end of the depth range: they would vanish behind the world.
+/// Interface images lie at the far end of the depth range: they would vanish behind the world.
 template<FixedState::BlendMode mode> void Filter(FixedState& state)
 {
     NoDepth(state);

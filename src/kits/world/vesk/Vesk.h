@@ -24,7 +24,7 @@ public:
     explicit VeskEventSystem(World&);
     ~VeskEventSystem();
 
-    /// Pictures and sounds last differently long on each machine, so only a campaign game, which is neither
+    /// Visuals and sounds last differently long on each machine, so only a campaign game, which is neither
     /// networked nor recorded, may wait for them. Off at first: elsewhere a wait object counts as done at
     /// once, with a warning.
     void SetWaitingAllowed(bool allowed) { mWaitingAllowed = allowed; }

@@ -10,13 +10,13 @@ struct ChunkQuadtreeNode;
 
 namespace Dirt::TT
 {
-/// A piece of ground in sight that is drawn with one picture.
+/// A piece of ground in sight that is painted as one.
 struct AreaRequest
 {
     const ChunkQuadtreeNode* area;
     float weight;           // share of the screen, 0 to 1
     float distance;         // from the camera
-    uint32_t width, height; // texels: what the picture should have
+    uint32_t width, height; // texels: what its paint should have
 };
 using AreaRequestList = SmallArray<AreaRequest, 20>;
 
@@ -26,7 +26,7 @@ struct UVTransform
     float offsetU = 0, offsetV = 0, scaleU = 1, scaleV = 1;
 };
 
-/// Where in a target the picture of an area lies.
+/// Where in a target the paint of an area lies.
 struct CompositeJob
 {
     const ChunkQuadtreeNode* area = nullptr;

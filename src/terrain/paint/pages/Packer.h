@@ -8,7 +8,7 @@
 
 namespace Dirt::TT
 {
-/// Decides where the pictures of all areas in sight lie. The first four take a quarter of the primary target
+/// Decides where the paint of all areas in sight lies. The first four take a quarter of the primary target
 /// each and keep it as long as they are among the first. The others share the secondary target, all reduced
 /// alike until they fit.
 class Packer

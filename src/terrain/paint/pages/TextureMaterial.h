@@ -13,7 +13,7 @@ namespace Dirt
 ///
 ///   grass.txq           colours; alpha: how high each spot lies, which decides where two materials meet
 ///   grass_specular.txq  red: gloss
-///   grass_normal.txq    bumps, x and y along the picture's; alpha: height, as above
+///   grass_normal.txq    bumps, x and y along the texture's; alpha: height, as above
 class TextureMaterial : public Inv::NamedResource
 {
 public:

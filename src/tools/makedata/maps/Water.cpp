@@ -14,9 +14,9 @@ constexpr const char *WavesName = "Data:Art/Textures/water_waves",
                      *FoamName = "Data:Art/Textures/water_foam";
 constexpr int Size = 256;
 
-void SaveTexture(const char* name, const std::unique_ptr<ColourImage>& picture, int format)
+void SaveTexture(const char* name, const std::unique_ptr<ColourImage>& image, int format)
 {
-    const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(*picture, uint32_t(format)));
+    const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(*image, uint32_t(format)));
     ra::SaveTextureToFile(texture.get(), (std::string(name) + ".txq").c_str());
     const std::unique_ptr<sp::Texture> back(ra::LoadTexture(name, ra::LoadAsStored));
     if (!back || back->GetWidth() != Size)
@@ -30,7 +30,7 @@ std::unique_ptr<ColourImage> DrawWaves()
 {
     struct Wave
     {
-        float x, y, height, start; // whole waves across the picture
+        float x, y, height, start; // whole waves across the image
     };
     std::vector<Wave> waves;
     std::minstd_rand random(7);
@@ -59,14 +59,14 @@ std::unique_ptr<ColourImage> DrawWaves()
         sum += slopes[size_t(i)].x * slopes[size_t(i)].x + slopes[size_t(i)].y * slopes[size_t(i)].y;
     }
     const float scale = 0.4f / std::sqrt(sum / (Size * Size));
-    auto picture = std::make_unique<ColourImage>(Size, Size);
+    auto image = std::make_unique<ColourImage>(Size, Size);
     for (int i = 0; i < Size * Size; ++i)
     {
         const Math::Vector2f slope = slopes[size_t(i)] * scale;
         const auto pack = [](float value) { return 0.5f + 0.5f * std::clamp(value, -1.0f, 1.0f); };
-        picture->data[i] = MathPrim::Colour::FromFloats(0, pack(slope.y), 0, pack(slope.x));
+        image->data[i] = MathPrim::Colour::FromFloats(0, pack(slope.y), 0, pack(slope.x));
     }
-    return picture;
+    return image;
 }
 
 /// Noise that continues at the borders.
@@ -82,30 +82,30 @@ float GetNoise(float x, float y, int hills, uint32_t seed)
 /// Green and murky, with streaks of the wind.
 std::unique_ptr<ColourImage> DrawColour()
 {
-    auto picture = std::make_unique<ColourImage>(Size, Size);
+    auto image = std::make_unique<ColourImage>(Size, Size);
     for (int i = 0; i < Size * Size; ++i)
     {
         const float x = float(i % Size) / Size, y = float(i / Size) / Size;
         const Paint::Colour colour =
             Paint::Mix(Paint::Rgb(0x33443A), Paint::Rgb(0x46523C), GetNoise(x, y, 5, 3));
-        picture->data[i] = MathPrim::Colour::FromFloats(colour.r, colour.g, colour.b, 1);
+        image->data[i] = MathPrim::Colour::FromFloats(colour.r, colour.g, colour.b, 1);
     }
-    return picture;
+    return image;
 }
 
 /// Threads of foam around holes.
 std::unique_ptr<ColourImage> DrawFoam()
 {
-    auto picture = std::make_unique<ColourImage>(Size, Size);
+    auto image = std::make_unique<ColourImage>(Size, Size);
     for (int i = 0; i < Size * Size; ++i)
     {
         const float x = float(i % Size) / Size, y = float(i / Size) / Size;
         const float thread = 1 - std::abs(GetNoise(x, y, 12, 5) - 0.5f) * 9;
         const float grain = GetNoise(x, y, 40, 9);
         const float white = std::clamp(std::max(thread, 0.0f) * 0.9f + (grain - 0.5f), 0.0f, 1.0f);
-        picture->data[i] = MathPrim::Colour::FromFloats(white, white, white, 1);
+        image->data[i] = MathPrim::Colour::FromFloats(white, white, white, 1);
     }
-    return picture;
+    return image;
 }
 }
 

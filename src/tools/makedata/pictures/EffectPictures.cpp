@@ -161,7 +161,7 @@ TileInk DrawGlow(uint32_t)
     };
 }
 
-/// Even in the middle: where hot air bends the picture.
+/// Even in the middle: where hot air bends the frame.
 TileInk DrawDisc(uint32_t)
 {
     return [](float x, float y) { return Grey(1, Ramp(1, 0.3f, std::hypot(x, y))); };
@@ -263,7 +263,7 @@ TileInk DrawLine(uint32_t)
     return [](float, float y) { return Grey(1, Ramp(1, 0.1f, std::abs(y))); };
 }
 
-/// Red and green say which way the picture is bent. It repeats in both directions.
+/// Red and green say which way the frame is bent. It repeats in both directions.
 TileInk DrawHeatNoise(uint32_t seed)
 {
     return [seed](float x, float y) {

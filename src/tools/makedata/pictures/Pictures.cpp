@@ -10,19 +10,18 @@
 namespace
 {
 using namespace Emblems;
-using Picture = std::unique_ptr<ColourImage>;
 
 constexpr uint32_t Paper = 0xD9D2BD, Amber = 0xE3A040, Green = 0x7FA05A, Red = 0xB9503A, Grey = 0x8C8F88;
 
 /// A texture of the interface, "Data:Art/UI/<name>.txq", in full colours.
-void SaveTexture(const std::string& name, const Picture& picture)
+void SaveTexture(const std::string& name, const std::unique_ptr<ColourImage>& image)
 {
     const std::string path = "Data:Art/UI/" + name;
-    const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(*picture, 2, false, false));
+    const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(*image, 2, false, false));
     ra::SaveTextureToFile(texture.get(), (path + ".txq").c_str());
     const std::unique_ptr<sp::Texture> back(ra::LoadTexture(path.c_str(), ra::LoadAsStored));
-    if (!back || uint32_t(back->GetWidth()) != picture->Width() ||
-        uint32_t(back->GetHeight()) != picture->Height())
+    if (!back || uint32_t(back->GetWidth()) != image->Width() ||
+        uint32_t(back->GetHeight()) != image->Height())
     {
         throw std::runtime_error(path + " does not read back as it was written");
     }

@@ -76,17 +76,17 @@ TEST(River, MirrorsTheLandAndTheSky)
     for (const auto& v : {std::array{-30, 30, 28, 35, 45}, {30, -25, 45, 20, -45}, {0, 0, 60, 50, 45}})
     {
         match.Look(float(v[0]), float(v[1]), float(v[2]), float(v[3]), float(v[4]));
-        match.GetPicture();
+        match.ReadFrame();
     }
     match.Look(30, -25, 45, 20, 135);
-    const std::vector<uint32_t> mirrored = match.GetPicture();
+    const std::vector<uint32_t> mirrored = match.ReadFrame();
     EXPECT_EQ(match.CountDraws("sky"), 2);
     const int models = match.CountDraws("model");
 
     RenderConfig::Get().waterReflection = false;
     EXPECT_EQ(match.CountDraws("sky"), 1);
     EXPECT_LT(match.CountDraws("model"), models);
-    const float difference = Compare(mirrored, match.GetPicture());
+    const float difference = Compare(mirrored, match.ReadFrame());
     EXPECT_GT(difference, 0.005f) << "hills and their shapes";
     EXPECT_LT(difference, 0.3f) << "on the water alone";
     RenderConfig::Get().waterReflection = true;
@@ -100,8 +100,8 @@ TEST(River, LooksTheSameAtTheSameTime)
     TestGame::Get();
     const Screen screen(Width, Height);
     Dirt::DebugSwitches::SetSwitch("nograss", true); // its tufts are turned by chance
-    std::vector<uint32_t> pictures[2];
-    for (std::vector<uint32_t>& picture : pictures)
+    std::vector<uint32_t> frames[2];
+    for (std::vector<uint32_t>& frame : frames)
     {
         RiverMatch match;
         match.game.GetVis()->GetView()->GetAtmosphere()->SetExposureBlurThreshold(0.8f);
@@ -110,10 +110,10 @@ TEST(River, LooksTheSameAtTheSameTime)
             match.RunFrame(0.1f);
         }
         match.Look(30, -25, 45, 20, 135);
-        picture = match.GetPicture();
+        frame = match.ReadFrame();
     }
     Dirt::DebugSwitches::SetSwitch("nograss", false);
-    EXPECT_EQ(Compare(pictures[0], pictures[1]), 0);
+    EXPECT_EQ(Compare(frames[0], frames[1]), 0);
 }
 
 /// The offsets of both layers of waves start anew at 1; nobody may see that.
@@ -133,7 +133,7 @@ TEST(River, FlowsWithoutJumps)
         WaterSurfaceSettings::Get()->Update(1, 0, 1);
         WaterSurfaceSettings::Get()->SetSurfaceSpeed(0);
         match.RunFrame(0);
-        return match.GetPicture();
+        return match.ReadFrame();
     };
     constexpr float step = 0.0002f;
     const std::vector<uint32_t> start = flow(0);

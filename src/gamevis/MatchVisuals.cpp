@@ -1,4 +1,4 @@
-#include "gamevis/MatchPicture.h"
+#include "gamevis/MatchVisuals.h"
 
 #include <memory>
 
@@ -184,7 +184,7 @@ void StartCinematics()
     GameObj& match = *GameObj::Get();
     auto made = std::make_unique<GameNIS>(match, MatchCamera::Get()->man);
 
-    // A game that was saved without a picture has an empty folder.
+    // A game that was saved without visuals has an empty folder.
     if (const std::unique_ptr<Chunky> saved = std::move(match.GetAppData().cinematicsState))
     {
         if (Chunky::ChunkHeader first; saved->PeekNextChunk(first))
@@ -226,7 +226,7 @@ void StopSteering()
 }
 }
 
-void MatchPicture::Register()
+void MatchVisuals::Register()
 {
     using namespace GameObjLoader;
     GameVis::Register(

@@ -1,5 +1,5 @@
-// What the picture of a match costs on the software renderer: processor time of all threads. The player looks
-// over the river.
+// What a drawn frame of a match costs on the software renderer: processor time of all threads. The player
+// looks over the river.
 #include <ctime>
 
 #include <benchmark/benchmark.h>
@@ -50,7 +50,7 @@ enum Extra
 };
 
 /// The argument says which of the extras are drawn.
-void MatchPicture(benchmark::State& state)
+void MatchFrame(benchmark::State& state)
 {
     SeenMatch& match = GetMatch();
     const int64_t extras = state.range(0);
@@ -76,7 +76,7 @@ void MatchPicture(benchmark::State& state)
         state.SetIterationTime(GetProcessSeconds() - start);
     }
 }
-BENCHMARK(MatchPicture)
+BENCHMARK(MatchFrame)
     ->Arg(0)
     ->Arg(Reflections)
     ->Arg(Shades)

@@ -13,7 +13,7 @@
 #include <cstring>
 #include <fstream>
 
-TEST(Picture, TheConsoleLiesOverTheUpperHalf)
+TEST(ConsoleFrame, TheConsoleLiesOverTheUpperHalf)
 {
     RunningApp run{"window"};
     ASSERT_TRUE(run.Start());

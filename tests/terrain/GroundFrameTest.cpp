@@ -22,13 +22,13 @@
 #include "viz/View.h"
 
 /// Ground under an evening sun, on the offscreen display.
-class Picture : public testing::Test
+class GroundFrame : public testing::Test
 {
 protected:
     static constexpr int Width = 800, Height = 450;
     static constexpr uint32_t Nothing = 0xFFFF00FF; // what shows where nothing was drawn
 
-    Picture()
+    GroundFrame()
     {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         static const bool hasWindow = Plat::Window::Setup();
@@ -53,7 +53,7 @@ protected:
         camera.SetAspect(float(Height) / Width);
         camera.SetClipPlanes(0.5f, 2000);
     }
-    ~Picture() override
+    ~GroundFrame() override
     {
         WaterSurfaceSettings::Destroy();
         LightManager::Destroy();
@@ -170,7 +170,7 @@ protected:
     std::vector<uint32_t> pixels;
 };
 
-TEST_F(Picture, GroundAndWaterFromSeveralPlaces)
+TEST_F(GroundFrame, GroundAndWaterFromSeveralPlaces)
 {
     const auto terrain = TestLand::Make(257, 257, 8, 8);
     Draw(*terrain, {40, 30, -60}, {0, 5, 0});
@@ -184,7 +184,7 @@ TEST_F(Picture, GroundAndWaterFromSeveralPlaces)
     EXPECT_GT(CountHoles(), Width * Height / 4);
 }
 
-TEST_F(Picture, ALakeIsFullAlsoWhereItsBedIsOutOfSight)
+TEST_F(GroundFrame, ALakeIsFullAlsoWhereItsBedIsOutOfSight)
 {
     const auto terrain = Dirt::Terrain::Create(257, 257, 1, 8, 8);
     Dirt::TerrainParts& parts = terrain->GetParts();
@@ -201,7 +201,7 @@ TEST_F(Picture, ALakeIsFullAlsoWhereItsBedIsOutOfSight)
     EXPECT_EQ(std::count_if(pixels.begin() + Width * Height / 2, pixels.end(), isBed), 0);
 }
 
-TEST_F(Picture, DecalsAndTheOverlayLieOnCratersUnderShellsToo)
+TEST_F(GroundFrame, DecalsAndTheOverlayLieOnCratersUnderShellsToo)
 {
     ColourImage flag(8, 8); // red at low u, green at high u
     for (uint32_t i = 0; i < flag.count; ++i)
@@ -235,7 +235,7 @@ TEST_F(Picture, DecalsAndTheOverlayLieOnCratersUnderShellsToo)
     EXPECT_EQ(CountHoles(), 0);
 }
 
-TEST_F(Picture, ALightStaysInItsPlaceWhereAllGroundIsEquallyWet)
+TEST_F(GroundFrame, ALightStaysInItsPlaceWhereAllGroundIsEquallyWet)
 {
     const auto terrain = MakePainted();
     terrain->GetParts().weatherManager->SetUniformWetness(true);
@@ -266,7 +266,7 @@ TEST_F(Picture, ALightStaysInItsPlaceWhereAllGroundIsEquallyWet)
 
 /// Land as rough as can be, seen from above at a slant: each gap between pieces of different detail would
 /// show what lies behind.
-TEST_F(Picture, NoGapsBetweenPiecesOfDifferentDetail)
+TEST_F(GroundFrame, NoGapsBetweenPiecesOfDifferentDetail)
 {
     const auto terrain = TestLand::Make(513, 513, 16, 16);
     Dirt::HeightGrid& grid = terrain->GetParts().heightManager->grid;
@@ -296,7 +296,7 @@ TEST_F(Picture, NoGapsBetweenPiecesOfDifferentDetail)
 
 /// Where pieces of different detail meet, or a piece and what
 /// lies beside it in its texture, any mistake would draw a line.
-TEST_F(Picture, PaintedGroundHasNoSeams)
+TEST_F(GroundFrame, PaintedGroundHasNoSeams)
 {
     const auto terrain = MakePainted();
     std::set<int> details;
@@ -323,7 +323,7 @@ TEST_F(Picture, PaintedGroundHasNoSeams)
 
 /// What a frame shows doesn't depend on where the camera has been.
 /// A card need not take as many textures at once as eight tiles have.
-TEST_F(Picture, EachOfEightTilesPaintsItsGloss)
+TEST_F(GroundFrame, EachOfEightTilesPaintsItsGloss)
 {
     using Dirt::TT::RenderCompositeTiles;
     std::vector<Dirt::TT::Tile> all;
@@ -372,7 +372,7 @@ TEST_F(Picture, EachOfEightTilesPaintsItsGloss)
     device->EndFrame();
 }
 
-TEST_F(Picture, NothingIsLeftOverFromFastScrolling)
+TEST_F(GroundFrame, NothingIsLeftOverFromFastScrolling)
 {
     const auto travelled = MakePainted();
     for (int i = 0; i < 5; ++i)
@@ -386,7 +386,7 @@ TEST_F(Picture, NothingIsLeftOverFromFastScrolling)
 }
 
 /// Also where the pieces reach beyond a ground of 6 x 6 chunks.
-TEST_F(Picture, StripsAndSplatsLieWhereTheyWerePutAndLeaveNoTrace)
+TEST_F(GroundFrame, StripsAndSplatsLieWhereTheyWerePutAndLeaveNoTrace)
 {
     for (const auto& [chunks, height] : {std::pair{16u, 70.0f}, {16u, 140.0f}, {6u, 110.0f}})
     {
@@ -417,7 +417,7 @@ TEST_F(Picture, StripsAndSplatsLieWhereTheyWerePutAndLeaveNoTrace)
 }
 
 /// Where four chunks meet, and in a river: as if the craters had always been there.
-TEST_F(Picture, CratersLeaveNothingOldUnderRoadsMarksAndWater)
+TEST_F(GroundFrame, CratersLeaveNothingOldUnderRoadsMarksAndWater)
 {
     const auto makeRoad = [&] {
         auto terrain = MakePainted(6);
@@ -449,27 +449,27 @@ TEST_F(Picture, CratersLeaveNothingOldUnderRoadsMarksAndWater)
     }
 }
 
-TEST_F(Picture, KnowsTheWaterInSightAndFeedsTheStatistics)
+TEST_F(GroundFrame, KnowsTheWaterInSightAndFeedsTheStatistics)
 {
     const auto terrain = TestLand::Make(257, 257, 8, 8);
-    const Dirt::TT::TerrainTexture& picture = Dirt::TerrainPainting::Create(terrain->GetParts(), "default");
+    const Dirt::TT::TerrainTexture& texture = Dirt::TerrainPainting::Create(terrain->GetParts(), "default");
     Draw(*terrain, {0, 220, -1}, {0, 0, 0});
     Viz::Ground::WaterInSight water;
     ASSERT_TRUE(terrain->FindWater(camera, water));
-    EXPECT_EQ(picture.GetWaterHeight(), water.level);
-    ASSERT_FALSE(picture.GetWaterBoxes().empty());
-    EXPECT_EQ(picture.GetWaterBounds().max.y, picture.GetWaterBoxes()[0].max.y);
+    EXPECT_EQ(texture.GetWaterHeight(), water.level);
+    ASSERT_FALSE(texture.GetWaterBoxes().empty());
+    EXPECT_EQ(texture.GetWaterBounds().max.y, texture.GetWaterBoxes()[0].max.y);
 
     terrain->GetParts().terrainTexture->MarkChunkDirty(4, 4);
     terrain->BuildChunks(view, Height);
     EXPECT_GT(terrain->GetParts().statistics[Dirt::TerrainStatistics::TileRenderCalls], 0);
 
     Draw(*terrain, {0, 220, -1}, {0, 400, 0});
-    EXPECT_EQ(picture.GetWaterHeight(), 0);
-    EXPECT_TRUE(picture.GetWaterBoxes().empty());
+    EXPECT_EQ(texture.GetWaterHeight(), 0);
+    EXPECT_TRUE(texture.GetWaterBoxes().empty());
 }
 
-TEST_F(Picture, LargeMapsCostNoMoreDraws)
+TEST_F(GroundFrame, LargeMapsCostNoMoreDraws)
 {
     for (const uint32_t chunks : {8u, 32u})
     {

@@ -15,8 +15,8 @@ private:
 };
 
 /// Within a FlatView. Without a texture it is a plain colour.
-void DrawFlatPicture(sp::Device& device, sp::Texture* texture, const MathPrim::Rect2f& place,
-                     MathPrim::PackedColour colour);
+void DrawScreenQuad(sp::Device& device, sp::Texture* texture, const MathPrim::Rect2f& place,
+                    MathPrim::PackedColour colour);
 
-/// The same with a shader that has its picture already.
-void DrawFlatPicture(sp::Device& device, sp::SimpleShader& shader, const MathPrim::Rect2f& place);
+/// The same with a shader that has its texture already.
+void DrawScreenQuad(sp::Device& device, sp::SimpleShader& shader, const MathPrim::Rect2f& place);

@@ -18,19 +18,19 @@ struct Rgb
 
 constexpr float TankReach = 1.6f; // from its middle to its side
 
-class PictureTest : public SceneGame
+class FrameTest : public SceneGame
 {
 protected:
     void SetUp() override { StartDevice(true); }
 
-    Rgb GetColourAt(const Math::Vector3f& place) { return GetColourAt(place, GetPicture()); }
+    Rgb GetColourAt(const Math::Vector3f& place) { return GetColourAt(place, ReadFrame()); }
 
-    Rgb GetColourAt(const Math::Vector3f& place, const std::vector<uint32_t>& picture) const
+    Rgb GetColourAt(const Math::Vector3f& place, const std::vector<uint32_t>& frame) const
     {
         Math::Vector3f seen;
         camera.WorldToNdc(place, seen);
         const auto x = size_t((seen.x + 1) / 2 * Width), y = size_t((1 - seen.y) / 2 * Height);
-        return Rgb(picture.at(y * Width + x));
+        return Rgb(frame.at(y * Width + x));
     }
 
     static void TakeAllShadowsAway()
@@ -43,16 +43,16 @@ protected:
         }
     }
 
-    /// Share of the picture.
-    template<class F> static float Count(const std::vector<uint32_t>& picture, F&& isCounted)
+    /// Share of the frame.
+    template<class F> static float Count(const std::vector<uint32_t>& frame, F&& isCounted)
     {
-        return float(std::count_if(picture.begin(), picture.end(),
+        return float(std::count_if(frame.begin(), frame.end(),
                                    [&](uint32_t pixel) { return isCounted(Rgb(pixel)); })) /
-               float(picture.size());
+               float(frame.size());
     }
 };
 
-TEST_F(PictureTest, ABattleOnHillsIsSeenFromAllHeights)
+TEST_F(FrameTest, ABattleOnHillsIsSeenFromAllHeights)
 {
     scenery.hilly = true;
     StartMatch();
@@ -74,7 +74,7 @@ TEST_F(PictureTest, ABattleOnHillsIsSeenFromAllHeights)
         man.SnapToTarget();
         man.Update(0.02f);
         DrawFrame();
-        return GetPicture();
+        return ReadFrame();
     };
     const auto isGround = [](Rgb c) { return c.g > c.b + 15; };
     const auto isRed = [](Rgb c) { return c.r > 100 && c.r > 2 * c.g && c.r > 2 * c.b; };
@@ -95,10 +95,10 @@ TEST_F(PictureTest, ABattleOnHillsIsSeenFromAllHeights)
         DrawFrame();
     }
     EXPECT_GT(view->GetRainSplashes().GetCount(), 50u);
-    GetPicture();
+    ReadFrame();
 }
 
-TEST_F(PictureTest, ATankThrowsAShadowAwayFromTheSun)
+TEST_F(FrameTest, ATankThrowsAShadowAwayFromTheSun)
 {
     StartMatch();
     const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
@@ -119,7 +119,7 @@ TEST_F(PictureTest, ATankThrowsAShadowAwayFromTheSun)
     EXPECT_NEAR(GetColourAt(before).g, lit, 2);
 }
 
-TEST_F(PictureTest, TheNearMapHasTheShadowsThatTheFarOneLeavesOut)
+TEST_F(FrameTest, TheNearMapHasTheShadowsThatTheFarOneLeavesOut)
 {
     StartMatch();
     const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
@@ -138,7 +138,7 @@ TEST_F(PictureTest, TheNearMapHasTheShadowsThatTheFarOneLeavesOut)
     ShadowSettings::Get() = {};
 }
 
-TEST_F(PictureTest, TheEdgeOfAShadowStandsStillWhileTheCameraMoves)
+TEST_F(FrameTest, TheEdgeOfAShadowStandsStillWhileTheCameraMoves)
 {
     StartMatch();
     ShadowSettings::Get().resolution = 128; // coarse enough to tell a texel from a pixel
@@ -150,9 +150,9 @@ TEST_F(PictureTest, TheEdgeOfAShadowStandsStillWhileTheCameraMoves)
     const auto findEdge = [&](Math::Vector3f eye) {
         Look(eye, eye + Math::Vector3f{0, -25, 1});
         DrawFrame();
-        const std::vector<uint32_t> picture = GetPicture();
+        const std::vector<uint32_t> frame = ReadFrame();
         const auto getBrightness = [&](float distance) {
-            return GetColourAt(tank->GetPosition() + away * (TankReach + distance), picture).g;
+            return GetColourAt(tank->GetPosition() + away * (TankReach + distance), frame).g;
         };
         const int middle = (getBrightness(0.3f) + getBrightness(6)) / 2;
         float distance = 0.3f;
@@ -173,7 +173,7 @@ TEST_F(PictureTest, TheEdgeOfAShadowStandsStillWhileTheCameraMoves)
     ShadowSettings::Get().resolution = 0;
 }
 
-TEST_F(PictureTest, WhatStandsOutOfSightTowardsTheSunThrowsItsShadowIntoThePicture)
+TEST_F(FrameTest, WhatStandsOutOfSightTowardsTheSunThrowsItsShadowIntoTheFrame)
 {
     StartMatch();
     ra::Atmosphere& atmosphere = *match->scene->GetAtmosphere();
@@ -192,7 +192,7 @@ TEST_F(PictureTest, WhatStandsOutOfSightTowardsTheSunThrowsItsShadowIntoThePictu
     EXPECT_GT(GetColourAt(seen).g * 5, shaded * 6);
 }
 
-TEST_F(PictureTest, DebugDrawingLiesWhereTheCameraSeesIt)
+TEST_F(FrameTest, DebugDrawingLiesWhereTheCameraSeesIt)
 {
     StartMatch();
     Look({0, 40, -40}, {0, 0, 0});
@@ -205,14 +205,14 @@ TEST_F(PictureTest, DebugDrawingLiesWhereTheCameraSeesIt)
     device->Clear(sp::ClearAll, 0xFF000000, 1, 0);
     static_cast<WorldScene*>(SceneList::Get()->FindScene("WorldScene"))->DisplayDebugDrawing();
     DebugRender::Unregister(&drawing);
-    std::vector<uint32_t> picture;
+    std::vector<uint32_t> frame;
     int width = 0, height = 0;
-    ASSERT_TRUE(device->ReadBackBuffer(picture, width, height));
-    EXPECT_EQ(GetColourAt(place, picture).r, 255);
-    EXPECT_EQ(GetColourAt({0, 0, 0}, picture).r, 0);
+    ASSERT_TRUE(device->ReadBackBuffer(frame, width, height));
+    EXPECT_EQ(GetColourAt(place, frame).r, 255);
+    EXPECT_EQ(GetColourAt({0, 0, 0}, frame).r, 0);
 }
 
-TEST_F(PictureTest, ALargePictureConsistsOfTiles)
+TEST_F(FrameTest, ALargeScreenshotConsistsOfTiles)
 {
     StartMatch();
     Look({0, 40, -40}, {0, 0, 0});

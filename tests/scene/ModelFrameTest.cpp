@@ -97,7 +97,7 @@ struct ModelLayers
     }
 };
 
-class ModelPictureTest : private ModelLayers, public SceneGame
+class ModelFrameTest : private ModelLayers, public SceneGame
 {
 protected:
     void SetUp() override
@@ -127,11 +127,11 @@ protected:
         Vector3f seen;
         camera.WorldToNdc(place, seen);
         return MathPrim::Colour::FromPackedARGB(
-            GetPicture().at(size_t((1 - seen.y) / 2 * Height) * Width + size_t((seen.x + 1) / 2 * Width)));
+            ReadFrame().at(size_t((1 - seen.y) / 2 * Height) * Width + size_t((seen.x + 1) / 2 * Width)));
     }
 };
 
-TEST_F(ModelPictureTest, ATankShowsWhereItWasHit)
+TEST_F(ModelFrameTest, ATankShowsWhereItWasHit)
 {
     const Vector3f place{0, 0, -12};
     Prop& tank = Place("tank", place, 8);
@@ -148,7 +148,7 @@ TEST_F(ModelPictureTest, ATankShowsWhereItWasHit)
     EXPECT_LT(See(place + hit).g, paint / 2);
 }
 
-TEST_F(ModelPictureTest, AUnitBehindAHouseShowsInTheColourOfItsSide)
+TEST_F(ModelFrameTest, AUnitBehindAHouseShowsInTheColourOfItsSide)
 {
     // away from the supply point in the middle of the map
     Prop& tank = Place("tank", {2, 0, 68}, 24);
@@ -164,7 +164,7 @@ TEST_F(ModelPictureTest, AUnitBehindAHouseShowsInTheColourOfItsSide)
     EXPECT_EQ(See(uncovered).ToPacked(), house.ToPacked());
 }
 
-TEST_F(ModelPictureTest, LeavesThrowTheirShadowOnEveryLevelOfDetail)
+TEST_F(ModelFrameTest, LeavesThrowTheirShadowOnEveryLevelOfDetail)
 {
     const Vector3f foot{0, 0, -20}, sun = match->scene->GetAtmosphere()->GetDirectionToSun();
     const Vector3f underTheCrown = foot - Vector3f{sun.x, 0, sun.z} * (5 / sun.y);
@@ -178,7 +178,7 @@ TEST_F(ModelPictureTest, LeavesThrowTheirShadowOnEveryLevelOfDetail)
     }
 }
 
-TEST_F(ModelPictureTest, TheSettingOfDetailMovesTheLevels)
+TEST_F(ModelFrameTest, TheSettingOfDetailMovesTheLevels)
 {
     Prop& tank = Place("tank", {0, 0, 0}, 8);
     Look({0, 50, -50}, {0, 0, 0});

@@ -25,7 +25,7 @@ struct WetFactory : Viz::Factory
 };
 }
 
-TEST(MatchPicture, AnswersNewSettingsInTheMiddleOfAMatch)
+TEST(MatchVisuals, AnswersNewSettingsInTheMiddleOfAMatch)
 {
     TestGame::Get();
     const Screen screen;
@@ -50,7 +50,7 @@ TEST(MatchPicture, AnswersNewSettingsInTheMiddleOfAMatch)
                 EXPECT_EQ(object->splashes, &match.game.GetVis()->GetView()->GetRainSplashes()) << setting;
             }
         }
-        match.GetPicture();
+        match.ReadFrame();
     }
     if (isNew)
     {
@@ -58,7 +58,7 @@ TEST(MatchPicture, AnswersNewSettingsInTheMiddleOfAMatch)
     }
 }
 
-TEST(MatchPicture, ThePictureNeverRunsAheadOfTheSimulation)
+TEST(MatchVisuals, TheyNeverRunAheadOfTheSimulation)
 {
     struct Clock : Viz::Observer
     {
@@ -83,7 +83,7 @@ TEST(MatchPicture, ThePictureNeverRunsAheadOfTheSimulation)
     EXPECT_NEAR(clock.seconds, 1, 2.5f * World::FrameSeconds);
 }
 
-TEST(MatchPicture, ALockedCameraIsFreeForTheNextPlayer)
+TEST(MatchVisuals, ALockedCameraIsFreeForTheNextPlayer)
 {
     TestGame::Get();
     const Screen screen;
@@ -103,7 +103,7 @@ TEST(MatchPicture, ALockedCameraIsFreeForTheNextPlayer)
     EXPECT_GT(getDistance(), 20);
 }
 
-TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
+TEST(MatchVisuals, UnitsAreSeenSelectedAndSentWithTheMouse)
 {
     TestGame::Get();
     const Screen screen;
@@ -123,7 +123,7 @@ TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
     {
         match.RunFrame();
     }
-    match.GetPicture();
+    match.ReadFrame();
 
     const Math::Vector2f onSoldier =
         SeenMatch::GetScreenPlace(soldier->GetPosition() + Math::Vector3f{0, 1, 0});
@@ -134,7 +134,7 @@ TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
     const float before = Math::Length(soldier->GetPosition() - goal);
     match.RunSeconds(2);
     EXPECT_LT(Math::Length(soldier->GetPosition() - goal), before - 3);
-    match.GetPicture();
+    match.ReadFrame();
 
     ShaderStats& statistics = ShaderStats::Instance();
     statistics.enabled = true;
@@ -144,7 +144,7 @@ TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
     match.RunFrame();
     EXPECT_TRUE(std::any_of(
         statistics.entries.begin(), statistics.entries.end(), [](const ShaderStats::Entry& entry) {
-            return entry.shader == "model" && entry.draws >= 2; // for the picture, and for the shadows
+            return entry.shader == "model" && entry.draws >= 2; // for the view, and for the shadows
         }));
     statistics.Clear();
 }

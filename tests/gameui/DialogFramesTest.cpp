@@ -1,8 +1,8 @@
-// The dialogs as a player sees and uses them. With HVN_PICTURES=<folder> each one leaves a picture there.
+// The dialogs as a player sees and uses them. With HVN_PICTURES=<folder> each one leaves an image there.
 
 #include "RunningMatch.h"
 
-#include "gamevis/MatchPicture.h"
+#include "gamevis/MatchVisuals.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
@@ -18,14 +18,14 @@ namespace
 class SeenMatch : public RunningMatch
 {
 public:
-    SeenMatch() : RunningMatch({"window", "pressanykey"}) { MatchPicture::Register(); }
+    SeenMatch() : RunningMatch({"window", "pressanykey"}) { MatchVisuals::Register(); }
     ~SeenMatch()
     {
         GameVis::Register(nullptr);
         GameObjLoader::Clear();
     }
 
-    /// The share of the picture that differs from the one before.
+    /// The share of the frame that differs from the one before.
     float Look(const char* name)
     {
         run.RunFrame();
@@ -56,7 +56,7 @@ private:
 };
 }
 
-TEST(DialogPictures, AnEveningWithAllDialogs)
+TEST(DialogFrames, AnEveningWithAllDialogs)
 {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     SeenMatch match;

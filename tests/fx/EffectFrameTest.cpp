@@ -4,12 +4,12 @@
 
 namespace
 {
-class EffectPicture : public EffectTest
+class EffectFrame : public EffectTest
 {
 protected:
     static constexpr int Middle = ScreenSize / 2;
 
-    EffectPicture() : EffectTest(true) {}
+    EffectFrame() : EffectTest(true) {}
 
     static std::string Square(const char* blend, const std::string& members,
                               const char* texture = "tex0 = 'white'")
@@ -71,7 +71,7 @@ protected:
 };
 }
 
-TEST_F(EffectPicture, EachShaderBlendsInItsOwnWay)
+TEST_F(EffectFrame, EachShaderBlendsInItsOwnWay)
 {
     const std::pair<const char*, uint32_t> cases[] = {{"none", 0xFF8000},           {"alpha", 0xA06020},
                                                       {"alpha_nofilter", 0xA06020}, {"additive", 0xC08040},
@@ -87,7 +87,7 @@ TEST_F(EffectPicture, EachShaderBlendsInItsOwnWay)
     }
 }
 
-TEST_F(EffectPicture, TilesFollowOneAnotherAndLightTintsThem)
+TEST_F(EffectFrame, TilesFollowOneAnotherAndLightTintsThem)
 {
     constexpr uint32_t tiles[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF};
     SaveTexture("tiles", [&](int x, int y) { return tiles[y / 16 * 2 + x / 16]; });
@@ -108,7 +108,7 @@ TEST_F(EffectPicture, TilesFollowOneAnotherAndLightTintsThem)
     EXPECT_TRUE(Shows(0x8040FF));
 }
 
-TEST_F(EffectPicture, WallsAndTheFogOfWarHideEffects)
+TEST_F(EffectFrame, WallsAndTheFogOfWarHideEffects)
 {
     Spawn(Square("alpha", "Colour = 0xFFFF0000"));
     DrawFrame([this] { DrawWall(-1); });
@@ -120,7 +120,7 @@ TEST_F(EffectPicture, WallsAndTheFogOfWarHideEffects)
     EXPECT_TRUE(Shows(0x404040));
 }
 
-TEST_F(EffectPicture, ParticlesOfAllCommonBlendingsShareOneDraw)
+TEST_F(EffectFrame, ParticlesOfAllCommonBlendingsShareOneDraw)
 {
     const auto spray = [](const char* blend) {
         return "{class = 'FXSprayType', Emitter_Rate = 1000, Particle_Fx = {" + Square(blend, "") + "}}";
@@ -144,7 +144,7 @@ TEST_F(EffectPicture, ParticlesOfAllCommonBlendingsShareOneDraw)
     EXPECT_NEAR(draws[0].indices + draws[1].indices, 800 * 6, 12);
 }
 
-TEST_F(EffectPicture, HotAirBendsWhatIsBehindItUnlessFidelityIsLow)
+TEST_F(EffectFrame, HotAirBendsWhatIsBehindItUnlessFidelityIsLow)
 {
     const std::string air = "class = 'FXDisplacementType', Colour = 0xFFFFFFFF, Radius = 3,"
                             "Shader = {name = 'fxshader_displacement', tex0 = 'white'}";
@@ -170,7 +170,7 @@ TEST_F(EffectPicture, HotAirBendsWhatIsBehindItUnlessFidelityIsLow)
     EXPECT_TRUE(Shows(0x404040, Middle - 1)) << "in the fog of war";
 }
 
-TEST_F(EffectPicture, FlareFadesInWhileItsLightIsSeen)
+TEST_F(EffectFrame, FlareFadesInWhileItsLightIsSeen)
 {
     const Math::Vector3f light{2, 2, 0};
     Spawn("class = 'FXLensFlareType', Duration = 0, OcclusionRadius = 0.5, Colour = 0xFF800000, FadeInTime = "

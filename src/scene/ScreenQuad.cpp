@@ -1,4 +1,4 @@
-#include "scene/FlatPicture.h"
+#include "scene/ScreenQuad.h"
 
 #include <array>
 
@@ -22,14 +22,14 @@ Triangles MakeTriangles(const MathPrim::Rect2f& place, MathPrim::PackedColour co
 }
 }
 
-void DrawFlatPicture(sp::Device& device, sp::Texture* texture, const MathPrim::Rect2f& place,
-                     MathPrim::PackedColour colour)
+void DrawScreenQuad(sp::Device& device, sp::Texture* texture, const MathPrim::Rect2f& place,
+                    MathPrim::PackedColour colour)
 {
     const Triangles triangles = MakeTriangles(place, colour);
     device.Draw(texture, sp::DrawTriangles, triangles.data(), int(triangles.size()));
 }
 
-void DrawFlatPicture(sp::Device& device, sp::SimpleShader& shader, const MathPrim::Rect2f& place)
+void DrawScreenQuad(sp::Device& device, sp::SimpleShader& shader, const MathPrim::Rect2f& place)
 {
     const Triangles triangles = MakeTriangles(place, 0xFFFFFFFF);
     device.Draw(shader, sp::DrawTriangles, triangles.data(), int(triangles.size()));

@@ -20,7 +20,8 @@ TEST_F(Grass, TypesAreLimitedAndTheirValuesClamped)
 {
     Dirt::GrassSet set;
     WriteType("wild",
-              "{ blade_name = 'a', mesh = 5, num_tufts = 9, blade_heights = { 51, 1, 1, 1, 1, 1, 1, 1 } }");
+              "{ blade_name = 'a', mesh = 5, num_tufts = 9, blade_heights = { 51, 1, 1, 1, 1, 1, 1, 1 } },"
+              "{ blade_name = 'A' }");
     std::string many;
     for (int i = 0; i < 32; ++i)
     {

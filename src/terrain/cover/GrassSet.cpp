@@ -139,7 +139,8 @@ bool GrassSet::AddType(std::string_view name)
     }
     std::vector<GrassBlade> added;
     ForEachBladeEntry(file, [&](const std::string& blade) {
-        if (FindBlade(blade) < 0)
+        const auto isSame = [&](const GrassBlade& other) { return StrEqualNoCase(other.name, blade); };
+        if (FindBlade(blade) < 0 && std::ranges::none_of(added, isSame))
         {
             added.push_back({.name = blade});
         }

@@ -1,6 +1,7 @@
 #include "kits/world/Orders.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "kits/vault/Chunky.h"
 #include "kits/world/Extensions.h"
@@ -63,16 +64,16 @@ float GetRange(std::span<Entity* const> members)
     return range;
 }
 
-/// So that an army doesn't fire at one man.
-std::vector<uint32_t> GetFoughtBy(const Player& player)
+/// Those whom the player's groups fight, all but `own`.
+std::vector<uint32_t> GetFoughtByOthers(const Player& player, const OrderQueue& own)
 {
     std::vector<uint32_t> fought;
     for (const Squad* squad : player.GetSquads())
     {
-        if (const uint32_t enemy =
-                squad->GetController() ? squad->GetController()->GetOrders().GetEnemy() : 0)
+        const OrderQueue* orders = squad->GetController() ? &squad->GetController()->GetOrders() : nullptr;
+        if (orders && orders != &own && orders->GetEnemy())
         {
-            fought.push_back(enemy);
+            fought.push_back(orders->GetEnemy());
         }
     }
     return fought;
@@ -328,15 +329,16 @@ void OrderQueue::LookForEnemy(World& world, Members members)
         return !entity ||
                Flat::Distance(place, Flat::Of(entity->GetPosition())) <= range + entity->GetRadius();
     });
-    const auto find = [&](std::span<const uint32_t> fought) {
-        return world.GetUnitGrid().FindEnemy(leader.GetOwner(), place, marching ? range + Eyesight : range,
-                                             mOutOfReach, fought);
+    std::optional<std::vector<uint32_t>> fought; // mostly nobody is near enough to ask
+    const auto countRivals = [&](uint32_t enemy) {
+        if (!fought)
+        {
+            fought = GetFoughtByOthers(*leader.GetOwner(), *this);
+        }
+        return int(std::ranges::count(*fought, enemy));
     };
-    uint32_t enemy = find({});
-    if (enemy)
-    {
-        enemy = find(GetFoughtBy(*leader.GetOwner()));
-    }
+    const uint32_t enemy = world.GetUnitGrid().FindEnemy(
+        leader.GetOwner(), place, marching ? range + Eyesight : range, mOutOfReach, countRivals);
     if (!enemy || enemy == mEnemy)
     {
         return;

@@ -67,7 +67,8 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
 }
 
 uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float range,
-                             std::span<const uint32_t> except, std::span<const uint32_t> fought) const
+                             std::span<const uint32_t> except,
+                             const std::function<int(uint32_t enemy)>& countRivals) const
 {
     if (!owner)
     {
@@ -88,7 +89,7 @@ uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float r
         {
             return;
         }
-        distance += Crowding * float(std::ranges::count(fought, unit.id));
+        distance += Crowding * float(countRivals(unit.id));
         const bool better = unit.fights > bestFights || distance < bestDistance ||
                             (distance == bestDistance && unit.id < best);
         if (!better || std::find(except.begin(), except.end(), unit.id) != except.end())

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -42,15 +43,17 @@ public:
     }
 
     /// The nearest enemy of `owner` whose edge lies within the range; those who can shoot come first. 0 for
-    /// none. Whoever is in `fought`, once for each who fights him, counts as farther away.
+    /// none. So that an army doesn't fire at one man, he counts as farther away for each group that fights
+    /// him already, as `countRivals` tells.
     uint32_t FindEnemy(const Player* owner, Math::Vector2f centre, float range,
-                       std::span<const uint32_t> except = {}, std::span<const uint32_t> fought = {}) const;
+                       std::span<const uint32_t> except,
+                       const std::function<int(uint32_t enemy)>& countRivals) const;
 
     float GetLargestRadius() const { return mLargestRadius; } ///< of all things
 
 private:
     static constexpr float SquareSize = 8;
-    static constexpr float Crowding = 5;
+    static constexpr float Crowding = 5; // for each rival
 
     static int Index(float coordinate, float half, int count)
     {

@@ -437,6 +437,24 @@ TEST(Combat, AnArmyDoesNotAimAtOneMan)
     EXPECT_FALSE(enemies.contains(0));
 }
 
+TEST(Combat, ASquadStaysWithTheBuildingThatItFiresAt)
+{
+    Match match;
+    match.AddEntity("ebps\\headquarters", 1, -8, 20);
+    match.AddEntity("ebps\\headquarters", 1, 8, 21);
+    Squad* tank = match.AddSquad("sbps\\tank", 0, 0, 0);
+    match.Command(StandardCommand::AttackMove, match.GetPlayer(0), {tank}, Bytes(0.0f, 100.0f));
+    match.Run(4);
+    const OrderQueue& orders = tank->GetController()->GetOrders();
+    const uint32_t first = orders.GetEnemy();
+    ASSERT_NE(first, 0u);
+    for (int i = 0; i < 40; ++i)
+    {
+        match.Run(1);
+        ASSERT_EQ(orders.GetEnemy(), first) << i;
+    }
+}
+
 TEST(Combat, AnEnemyAcrossTheRiverDoesNotHoldUpTheMarch)
 {
     Ground ground(

@@ -235,13 +235,13 @@ void WaterReflectionScene::Render()
 /// it was a frame ago, unless the camera moves much or frames are few.
 bool WaterReflectionScene::IsLastReflectionGood()
 {
-    constexpr int leastAge = 4; // frames
+    constexpr int leastAge = 3;
     const uint32_t frame = World::Current() ? World::Current()->GetCurrentFrame() : 0;
     const bool hasSimulated = std::exchange(mWorldFrame, frame) != frame;
     const bool isStill = IsAlmostSame(mLastCamera, mCamera, mLevel);
     mLastCamera = mCamera;
     const bool isGood = hasSimulated && isStill && mReflectionAge >= leastAge;
-    mReflectionAge = isGood ? 0 : mReflectionAge + 1;
+    mReflectionAge = hasSimulated ? 0 : mReflectionAge + 1;
     return isGood;
 }
 

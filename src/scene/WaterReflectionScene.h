@@ -37,8 +37,8 @@ private:
     std::vector<uint8_t> mCells;         // of the ground: which are wet
     std::vector<Viz::Object*> mMirrored; // of this frame; kept for its memory
     int mCellAge = 0;                    // frames
-    MathPrim::Camera mLastCamera;        // of the last reflection that was drawn
+    MathPrim::Camera mLastCamera;        // of the last frame
     uint32_t mWorldFrame = 0;            // of the simulation, when the scene was last rendered
-    int mReflectionAge = 0;              // frames since there was none, or one was used again
+    int mReflectionAge = 0;              // frames since there was none, or since the simulation ran
     std::unique_ptr<sp::Texture> mReflection, mDepth;
 };

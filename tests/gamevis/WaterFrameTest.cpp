@@ -35,11 +35,11 @@ public:
     }
 
     /// How often something is drawn in a frame.
-    int CountDraws(const char* shader)
+    int CountDraws(const char* shader, float seconds = 0.02f)
     {
         std::vector<sp::Device::DrawRecord> draws;
         sp::Device::Instance()->SetRecorder(&draws);
-        RunFrame();
+        RunFrame(seconds);
         sp::Device::Instance()->SetRecorder(nullptr);
         return int(std::count_if(draws.begin(), draws.end(),
                                  [shader](const auto& draw) { return draw.shader == shader; }));
@@ -93,6 +93,25 @@ TEST(River, MirrorsTheLandAndTheSky)
 
     match.Look(-88, -88, 20, 60, 225);
     EXPECT_EQ(match.CountDraws("sky"), 1) << "no water, no cost";
+}
+
+/// In the frame in which the simulation runs.
+TEST(River, ShowsItsLastReflectionOnceMoreWhenFramesAreMany)
+{
+    TestGame::Get();
+    const Screen screen(Width, Height);
+    RiverMatch match;
+    match.Look(30, -25, 45, 20, 135);
+    const auto countReflections = [&](int framesPerSecond) {
+        int count = 0;
+        for (int i = 0; i < 8; ++i)
+        {
+            count += match.CountDraws("sky", 1 / float(framesPerSecond)) - 1;
+        }
+        return count;
+    };
+    EXPECT_EQ(countReflections(64), 7);
+    EXPECT_EQ(countReflections(World::FramesPerSecond), 8);
 }
 
 TEST(River, LooksTheSameAtTheSameTime)

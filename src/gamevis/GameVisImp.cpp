@@ -126,9 +126,14 @@ void GameVisImp::OnSimulated()
     }
 }
 
-/// Not in the frame of the program in which the simulation ran, which has enough to do.
+/// Not in the frame of the program in which the simulation ran, which has enough to do. Nor in a pause, which
+/// would swallow their sounds.
 void GameVisImp::StartShotActions(float seconds)
 {
+    if (mMatch.IsPaused())
+    {
+        return;
+    }
     constexpr float leastFrames = 4; // of the program to one of the simulation: else they would come late
     ShotActions& actions = mWorld->GetWorld()->GetShotActions();
     const NISRecorder* recorder = NISRecorder::Find(); // notes when they start

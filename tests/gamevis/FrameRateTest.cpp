@@ -3,8 +3,10 @@
 #include "SeenMatch.h"
 
 #include "dca/Data.h"
+#include "kits/world/ShotActions.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/dispatch/AnimatorImp.h"
+#include "tests/kits/world/NullTerrainAnimator.h"
 #include "viz/Manager.h"
 
 namespace
@@ -160,4 +162,36 @@ TEST(FrameRate, TheWorldCanStopBetweenTwoFrames)
         expectSmoothSteps(1);
         EXPECT_GT(march.GetSpeed(), 1);
     }
+}
+
+/// Sounds that begin in a pause are never heard.
+TEST(FrameRate, WhatShotsStartWaitsForTheEndOfAPause)
+{
+    struct Ground : NullTerrainAnimator
+    {
+        int StartAction(dca::Key, const Math::Matrix43f*, uint8_t, float) override { return ++hits; }
+        int hits = 0;
+    };
+    TestGame::Get();
+    const Screen screen;
+    Ground ground;
+    SeenMatch match;
+    match.Start();
+    match.Load();
+    match.RunAt(Usual, 1);
+    World& world = *match.game.GetWorld();
+    TerrainAnimatorInterface* before = world.GetTerrainAnimator();
+    world.SetTerrainAnimator(&ground);
+    constexpr int shots = 6;
+    for (int i = 0; i < shots; ++i)
+    {
+        world.GetShotActions().Start(nullptr, dca::GetKey("impact_rifle"), &Math::Identity43);
+    }
+    match.game.RequestPause(true, true);
+    match.RunAt(Usual, 1);
+    EXPECT_EQ(ground.hits, 0);
+    match.game.RequestPause(false, true);
+    match.RunAt(Usual, World::FrameSeconds);
+    EXPECT_EQ(ground.hits, shots);
+    world.SetTerrainAnimator(before);
 }

@@ -3,7 +3,7 @@
 //     vec4 fragment()    gives the colour
 // under #ifdef VERTEX and FRAGMENT, and passes values from one to the other with VARYING.
 // Vertex components that it names with //@vertex are there as position, normal, colour, texCoord0 ...
-// Pictures and texture coordinates begin at the top left.
+// Frames, images and texture coordinates begin at the top left.
 
 #if !defined(VERTEX) || !defined(POSED)
 uniform mat4 objectToWorld;
@@ -111,7 +111,7 @@ void main()
 //@param engine vec4 PointLight3_Diffuse_AttenInvRange
 //@param engine vec4 SHLight[7]
 //@param engine vec4 PointLightActive = 1 1 1 1
-// That one says which lights have shadow pictures. No shader here takes those: point lights shine without.
+// That one says which lights have shadow maps. No shader here takes those: point lights shine without.
 
 #ifdef USE_LIGHTS
 // Light from all around, as the seven constants describe it.

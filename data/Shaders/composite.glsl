@@ -1,4 +1,4 @@
-// Paints the picture of the ground, layer by layer, into textures.
+// Paints the ground, layer by layer, into textures.
 
 //@vertex 0 6 8
 
@@ -91,9 +91,9 @@ void cover(vec4 layer, float layerHeight, float share)
     height = mix(height, layerHeight, covered);
 }
 
-vec4 sampleLayer(sampler2D picture, mat4 place)
+vec4 sampleLayer(sampler2D layer, mat4 place)
 {
-    return texture(picture, (place * vec4(uv, 0.0, 1.0)).xy);
+    return texture(layer, (place * vec4(uv, 0.0, 1.0)).xy);
 }
 
 #ifdef SECOND_PASS

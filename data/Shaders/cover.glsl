@@ -10,7 +10,7 @@
 //@param vec2 grassReach = 110 72
 
 // Many copies of a small model, tinted with the painted ground. Each copy brings the columns of its transform, the way
-// from the world to the ground's picture, and which of the two pictures that is.
+// from the world to the ground's paint, and which of its two textures that is.
 //@shader model_litter
 //@vertex 0 3 8 14? 15? 16? 20? 21?
 //@state replace cull
@@ -19,7 +19,7 @@
 //@param texture terrainDiffuseTexture1 = clamp
 
 VARYING vec2 uv;
-VARYING vec3 light; // These fill the picture with tiny triangles: all but the texture is settled at their corners.
+VARYING vec3 light; // These fill the frame with tiny triangles: all but the texture is settled at their corners.
 VARYING vec3 hazeLight;
 VARYING float thinning;
 

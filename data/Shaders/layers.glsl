@@ -1,4 +1,4 @@
-// Paints strips and splats over the tiles of the ground's picture. The first pass has colours; the second has
+// Paints strips and splats over the tiles of the ground. The first pass has colours; the second has
 // bumps along the ground's own axes, and gloss as alpha.
 
 //@state nodepth covering

@@ -59,7 +59,7 @@ VARYING vec2 coreUv;
 VARYING vec3 place;
 VARYING vec3 outwards;
 #ifdef CUT_OUT
-// Leaves fill the picture many times over, so all but sun and texture is settled at their corners.
+// Leaves fill the frame many times over, so all but sun and texture is settled at their corners.
 VARYING vec3 shadeLight; // already dimmed by paint, fog of war and haze, as the sunlight is
 VARYING vec3 sunLight;
 VARYING vec3 hazeLight;

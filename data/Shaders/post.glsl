@@ -1,4 +1,4 @@
-// What happens to the finished picture of the world.
+// What happens to a frame when the world is drawn.
 
 //@vertex 0 6 8
 //@state nodepth replace

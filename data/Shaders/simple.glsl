@@ -1,4 +1,4 @@
-// Flat pictures: interface, text, lines, movies, maps.
+// What is flat: interface, text, lines, movies, maps.
 
 //@vertex 0 6 8
 
@@ -64,7 +64,7 @@ vec4 fragment()
     return tint;
 #elif defined(SHADER_ui)
     vec4 texel = texture(tex0, uv);
-    if (uv.x < -50.0) // plain colours are drawn together with pictures
+    if (uv.x < -50.0) // plain colours are drawn together with textures
         texel = vec4(1.0);
     vec4 shown = tint * texel;
     float grey = dot(shown.rgb, vec3(0.299, 0.587, 0.114));

@@ -26,7 +26,7 @@
 //@param float shellBlendFactor
 //@param float shellCount = 5
 
-// A picture on a piece of ground that has been drawn already.
+// An image on a piece of ground that has been drawn already.
 //@shader terraindecal
 //@state decal
 //@param texture diffuseTexture = clamp
@@ -56,7 +56,7 @@ vec4 vertex()
 #ifdef SHADER_terrainbasemesh
     uv = diffuseOffsetScale.xy + diffuseOffsetScale.zw * uv;
 #if defined(OVERLAY_ON)
-    // Only the depth is that of a place nearer to the eye: a triangle that really moved would bend its picture.
+    // Only the depth is that of a place nearer to the eye: a triangle that really moved would bend its image.
     vec3 way = normalize(transpose(mat3(worldToView)) * (worldToView * vec4(place, 1.0)).xyz);
     vec4 lifted = project(vec4(place - way * min(overlayLift / max(abs(way.y), 0.3), 8.0), 1.0));
     vec4 seen = project(vec4(place, 1.0));
@@ -87,17 +87,17 @@ uniform vec4 terrainWetness; // the same four times
 uniform vec2 terrainSizeInv; // 0: the wet map's middle counts everywhere
 
 // A pixel near the horizon covers a long stretch of ground: several places along it, so that it doesn't flicker.
-// Never beyond the picture of this piece, since others lie beside it.
-vec4 sampleGround(sampler2D picture)
+// Never beyond the paint of this piece, since others lie beside it.
+vec4 sampleGround(sampler2D paint)
 {
     vec2 across = dFdx(uv), along = dFdy(uv);
     vec2 stretch = dot(across, across) > dot(along, along) ? across : along;
-    float texels = length(stretch * vec2(textureSize(picture, 0)));
+    float texels = length(stretch * vec2(textureSize(paint, 0)));
     stretch *= max(1.0 - 1.0 / max(texels, 1.0), 0.0);
     vec2 low = diffuseOffsetScale.xy, high = low + diffuseOffsetScale.zw;
     vec4 sum = vec4(0.0);
     for (int i = 0; i < 4; ++i)
-        sum += textureLod(picture, clamp(uv + stretch * (float(i) * 0.25 - 0.375), low, high), 0.0);
+        sum += textureLod(paint, clamp(uv + stretch * (float(i) * 0.25 - 0.375), low, high), 0.0);
     return sum * 0.25;
 }
 
@@ -145,7 +145,7 @@ vec4 fragment()
 #ifdef NOSPECULAR_ON
     colour *= lightWith(flashesAt(place), up, shadow);
 #else
-    // the picture's x and y run with the world's x and z
+    // the texture's x and y run with the world's x and z
     vec4 surface = sampleGround(specularTexture);
     vec3 bump = surface.xyz * 2.0 - 1.0;
     vec3 along = normalize(vec3(up.y, -up.x, 0.0));

@@ -39,6 +39,8 @@ void Direction::Load(Chunky& in)
 
 bool MissionLibrary::RegisterFunctions(LuaConfig& state)
 {
+    // As a mission takes part in the simulation, all answers come from the world, the match's setup and the
+    // arguments alone: they are the same on every machine.
     const auto bind = [&](const char* name, auto function) {
         StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, std::move(function)));
     };

@@ -121,6 +121,8 @@ PropertyBagGroup* FindBlueprint(const char* name, int kind, const char* function
 
 std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World& world, Vesk& vesk)
 {
+    // Scripts take part in the simulation. All answers come from the world and the arguments alone, so they
+    // are the same on every machine.
     std::vector<LuaBinding::Obj> functions;
     const auto bind = [&](const char* name, auto function) {
         functions.push_back(LuaBinding::MakeObj(state, name, std::move(function)));

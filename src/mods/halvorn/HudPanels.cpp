@@ -363,9 +363,10 @@ void HudPanels::ShowGoal()
     {
         return;
     }
-    const auto [text, number] = mShownGoal;
+    const auto [text, number, count] = mShownGoal;
     mGoal.SetVisible(text != 0);
-    mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), FormatTime(number))
+    mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), FormatTime(number),
+                                                   Localizer::Number(count))
                            : LocString());
 }
 

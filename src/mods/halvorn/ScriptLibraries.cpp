@@ -1,6 +1,7 @@
 #include "mods/halvorn/ScriptLibraries.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
@@ -17,6 +18,7 @@ void Direction::Save(Chunky& out) const
 {
     out.WriteI32(goal.text);
     out.WriteI32(goal.number);
+    out.WriteI32(goal.count);
     out.WriteBool(hidesSupplies);
     out.WriteU32(uint32_t(restingComputers.size()));
     for (const uint32_t player : restingComputers)
@@ -25,10 +27,11 @@ void Direction::Save(Chunky& out) const
     }
 }
 
-void Direction::Load(Chunky& in)
+void Direction::Load(Chunky& in, bool hasCount)
 {
     goal.text = in.ReadI32();
     goal.number = in.ReadI32();
+    goal.count = hasCount ? in.ReadI32() : 0;
     hidesSupplies = in.ReadBool();
     restingComputers.clear();
     for (uint32_t left = in.ReadCount(4); left > 0; --left)
@@ -64,8 +67,8 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
         const ModSetup::Player* setup = player ? mSimulation.FindSetup(player->GetID()) : nullptr;
         return setup && setup->isHuman;
     });
-    bind("Mission_SetGoal", [this](int text, float number) {
-        mDirection.goal = {text, number > 0 ? int(std::ceil(std::min(number, 1e6f))) : 0};
+    bind("Mission_SetGoal", [this](int text, float number, std::optional<int> count) {
+        mDirection.goal = {text, number > 0 ? int(std::ceil(std::min(number, 1e6f))) : 0, count.value_or(0)};
     });
     bind("Mission_HideSupplies", [this](bool on) { mDirection.hidesSupplies = on; });
     bind("Mission_RestComputer", [this](Player* player, bool on) {

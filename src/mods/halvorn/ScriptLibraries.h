@@ -23,6 +23,7 @@ struct Direction
     {
         int text = 0;   // 0: none
         int number = 0; // the text's first argument as it is, its second as minutes and seconds
+        int count = 0;  // its third
 
         bool operator==(const Goal&) const = default;
     };
@@ -34,7 +35,7 @@ struct Direction
 
     /// Bare values, without a chunk of their own.
     void Save(Chunky&) const;
-    void Load(Chunky&);
+    void Load(Chunky&, bool hasCount);
 };
 
 /// What scripts can ask about the rules of the game:
@@ -45,7 +46,7 @@ struct Direction
 ///   Player_IsHuman(p)                as the match was set up, also when he has left since
 ///   Player_HasHeadquarters(p)
 ///   Mission_HideSupplies(on)         and the buttons that spend them
-///   Mission_SetGoal(text, number)    stays on the screen
+///   Mission_SetGoal(text, number, count)   stays on the screen; the count may be left out
 ///   Mission_RestComputer(p, on)      his squads do what the script says and no more
 ///   Mission_SetLevel(p, level)       how well a computer plays, from 0 for easy to 3 for expert
 ///

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 #include <lua.hpp>
+#include <optional>
 
 namespace
 {
@@ -40,6 +41,10 @@ template<class T> std::string Show(T value)
 std::string Show(const char* value)
 {
     return value;
+}
+std::string Show(std::optional<int> value)
+{
+    return value ? std::to_string(*value) : "none";
 }
 
 /// What a function with one parameter of this type receives, or the type that the error names as expected.
@@ -111,6 +116,14 @@ TEST(LuaBinding, ConvertsOrNamesTheWrongArgument)
     }
     EXPECT_EQ(Pass<int>("0/0"), Refusal("int", "number"));
     EXPECT_EQ(Pass<bool>("0/0"), "1");
+}
+
+TEST(LuaBinding, OnlyAnOptionalArgumentMayBeLeftOut)
+{
+    EXPECT_EQ(Pass<std::optional<int>>(""), "none");
+    EXPECT_EQ(Pass<std::optional<int>>("7"), "7");
+    EXPECT_EQ(Pass<std::optional<int>>("'x'"), Refusal("int", "string"));
+    EXPECT_EQ(Pass<std::optional<int>>("nil"), Refusal("int", "nil"));
 }
 
 TEST(LuaBinding, ReturnsResultsAndNamesTheFirstWrongArgument)

@@ -186,7 +186,7 @@ TEST(Match, SavedGamesEndLikeTheOneThatWentOn)
 }
 
 /// A mission's script tells it once, long before it wakes the computer.
-TEST(Match, AComputerThatRestsKeepsItsLevelInSavedGames)
+TEST(Match, SavedGamesHoldTheGoalAndTheLevelsOfRestingComputers)
 {
     const auto direct = [](Skirmish& match, const char* code) {
         LuaConfig& state = *match.world->GetSimManager().GetVesk()->GetState();
@@ -198,13 +198,15 @@ TEST(Match, AComputerThatRestsKeepsItsLevelInSavedGames)
         Skirmish match;
         match.Begin();
         direct(match, "for i = 1, 2 do Mission_SetLevel(World_GetPlayerAt(i), 0)"
-                      " Mission_RestComputer(World_GetPlayerAt(i), true) end");
+                      " Mission_RestComputer(World_GetPlayerAt(i), true) end"
+                      " Mission_SetGoal(5236, 60, 3)");
         match.RunSeconds(1);
         return SavedSkirmish(match);
     };
     SavedSkirmish saved = save();
     Skirmish match;
     saved.Load(match);
+    EXPECT_EQ(SavedSkirmish(match).mod, saved.mod);
     direct(match, "for i = 1, 2 do Mission_RestComputer(World_GetPlayerAt(i), false) end");
     match.RunSeconds(100);
     EXPECT_EQ(match.commands.executed, 0u); // easy begins later than the others

@@ -16,7 +16,7 @@ namespace
 constexpr size_t MaxOrders = 64;
 constexpr uint32_t LookPeriod = 4;     // frames between two looks around
 constexpr uint32_t RethinkPeriod = 16; // frames between two looks for a worthier enemy
-constexpr float Eyesight = 5;          // beyond the range of its weapons, for a group on its way to fight
+constexpr float Eyesight = 5;          // beyond the range of its weapons
 constexpr float MarchLeash = 25;       // how far a group on its way follows beyond its range
 constexpr float PostLeash = 12;        // and one that holds its place
 constexpr uint8_t MaxStandstill = 24;  // frames
@@ -192,7 +192,8 @@ void OrderQueue::Update(World& world, Members members)
     const Order* order = GetCurrent();
     if (look && !mEnemy && (!order || order->kind == Order::AttackMove))
     {
-        LookForEnemy(world, members);
+        const float range = GetRange(members);
+        LookForEnemy(world, members, members[0]->CanMove() ? range + Eyesight : range);
     }
     if (!mEnemy && order && order->kind == Order::Attack)
     {
@@ -269,10 +270,19 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
         }
         return false;
     }
-    // Enemies that shoot back come before a building.
-    if (!enemy->CanFight() && (world.GetCurrentFrame() + leader.GetID()) % RethinkPeriod == 0)
+    const uint32_t frame = world.GetCurrentFrame() + leader.GetID();
+    const float range = GetRange(members);
+    if (Flat::Distance(place, Flat::Of(enemy->GetPosition())) > range + enemy->GetRadius())
     {
-        LookForEnemy(world, members);
+        // Who is in range comes before those who aren't.
+        if (frame % LookPeriod == 0)
+        {
+            LookForEnemy(world, members, range);
+        }
+    }
+    else if (!enemy->CanFight() && frame % RethinkPeriod == 0)
+    {
+        LookForEnemy(world, members, range + Eyesight); // those who shoot back come before a building
     }
     return true;
 }
@@ -314,7 +324,7 @@ void OrderQueue::EndFight(Members members)
     }
 }
 
-void OrderQueue::LookForEnemy(World& world, Members members)
+void OrderQueue::LookForEnemy(World& world, Members members, float distance)
 {
     const float range = GetRange(members);
     if (range <= 0)
@@ -337,11 +347,15 @@ void OrderQueue::LookForEnemy(World& world, Members members)
         }
         return int(std::ranges::count(*fought, enemy));
     };
-    const uint32_t enemy = world.GetUnitGrid().FindEnemy(
-        leader.GetOwner(), place, marching ? range + Eyesight : range, mOutOfReach, countRivals);
+    const uint32_t enemy =
+        world.GetUnitGrid().FindEnemy(leader.GetOwner(), place, distance, mOutOfReach, countRivals);
     if (!enemy || enemy == mEnemy)
     {
         return;
+    }
+    if (mEnemy && !marching)
+    {
+        return Fight(enemy, mPost, mLeash); // nobody lures it away step by step
     }
     Fight(enemy, place, marching ? range + MarchLeash : PostLeash);
     if (!marching)

@@ -70,7 +70,7 @@ private:
     bool FightGoesOn(World&, Members);
     bool IsOutOfReach(const Entity& enemy, Members);
     void EndFight(Members);
-    void LookForEnemy(World&, Members);
+    void LookForEnemy(World&, Members, float distance);
     void Fight(uint32_t enemy, Math::Vector2f post, float leash);
     void StartWalking(World&, Members);
     void Arrive(World&, Members);

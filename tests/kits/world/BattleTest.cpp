@@ -90,19 +90,24 @@ TEST(Battle, TwoSidesFightUntilOneHasWon)
     EXPECT_EQ(match.world->GetEntities().size(), count) << "the world moved on after the end";
 }
 
-/// Squads that march against each other have each other in range in the same frame, whoever was made first.
+/// Squads that meet have each other in range in the same frame, whoever was made first, and also when one
+/// waits.
 TEST(Battle, NobodyIsInRangeFirst)
 {
     constexpr float farthest = 60;
     for (float distance = 45; distance < farthest; distance += 0.7f)
     {
+        const int waiting = int(distance * 10) % 3; // 2: nobody
         Match match;
         Squad* squads[] = {match.AddSquad("sbps\\rifles", 0, 0, -distance / 2),
                            match.AddSquad("sbps\\rifles", 1, 0, distance / 2, {0, -1})};
         for (int i = 0; i < 2; ++i)
         {
-            match.Command(StandardCommand::AttackMove, match.GetPlayer(i), {squads[i]},
-                          Bytes(0.0f, i ? -distance : distance));
+            if (i != waiting)
+            {
+                match.Command(StandardCommand::AttackMove, match.GetPlayer(i), {squads[i]},
+                              Bytes(0.0f, i ? -distance : distance));
+            }
         }
         const auto isAiming = [](const Squad* squad) {
             return std::ranges::any_of(squad->GetEntities(), [](const Entity* member) {
@@ -113,7 +118,8 @@ TEST(Battle, NobodyIsInRangeFirst)
         {
             match.Run(1);
         }
-        EXPECT_TRUE(isAiming(squads[0]) && isAiming(squads[1])) << "from " << distance;
+        EXPECT_TRUE(isAiming(squads[0]) && isAiming(squads[1]))
+            << "from " << distance << ", waiting: " << waiting;
     }
 }
 
@@ -150,7 +156,7 @@ TEST(Battle, EveryPeerComputesTheSame)
 
     // The sum of the last frame is the same in every build. A change of the rules changes it; a new compiler
     // or another optimisation level must not.
-    EXPECT_EQ(first.back(), 259509446u);
+    EXPECT_EQ(first.back(), 4279004301u);
 }
 
 TEST(Battle, ALoadedGameGoesOnAsTheSavedOne)

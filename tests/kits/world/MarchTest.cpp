@@ -306,6 +306,20 @@ TEST(Post, NeighboursHelp)
     }
 }
 
+TEST(Post, WhoIsInRangeComesBeforeWhoIsFarAway)
+{
+    Match match;
+    Squad* men = match.AddSquad("sbps\\rifles", 0, 0, 0);
+    Squad* far = match.AddSquad("sbps\\tank", 1, 70, 0);
+    match.Run(1);
+    OrderQueue& orders = men->GetController()->GetOrders();
+    orders.OnAttacked(*men->GetEntities()[0], *far->GetEntities()[0]);
+    Squad* near = match.AddSquad("sbps\\rifles", 1, 0, 25);
+    match.RunSeconds(1);
+    const Entity* enemy = match.world->FindEntity(orders.GetEnemy());
+    EXPECT_TRUE(enemy && enemy->GetSquad() == near);
+}
+
 TEST(Post, AlliesTakeAPointTogether)
 {
     Match match;

@@ -33,10 +33,12 @@ enum Text : int
     TooDearText = 5314,
     QueueFullText = 5315,
     AlliesFightOnText = 5319,
+    PlayerBeatenText = 5347,
     WatchingText = 5334
 };
 
-constexpr const char *OrderSound = "ui/order", *RefusalSound = "ui/refused";
+constexpr const char *OrderSound = "ui/order", *RefusalSound = "ui/refused",
+                     *PlayerBeatenSound = "signals/horn";
 
 /// The middle of the forces, or the nearest of them when they are so spread out that the middle is empty.
 Math::Vector3f FindMiddle(const std::vector<Entity*>& forces)
@@ -72,7 +74,7 @@ void Hud::Init(Player* local, const HudContext* context)
         world->SetTerrainAnimator(mContext.terrainAnimator);
         mPropDamage.Start(*world, mServices.visuals.damage);
     }
-    for (const char* sound : {OrderSound, RefusalSound})
+    for (const char* sound : {OrderSound, RefusalSound, PlayerBeatenSound})
     {
         tonekit::precache(sound);
     }
@@ -193,7 +195,7 @@ void Hud::RestoreState(Chunky& in)
 void Hud::OnLocalPlayerChanged(Player* player)
 {
     mLocalPlayerId = player ? player->GetID() : 0;
-    mHasForces = false;
+    mArmedPlayers.clear();
     mAlerts.Clear();
 }
 
@@ -208,11 +210,7 @@ void Hud::Update(float frameSeconds)
     {
         mAlerts.Update(*world, *player, mBanners, frameSeconds);
         mLosses.Update(*world, *player);
-        const bool hadForces = std::exchange(mHasForces, player->HasForces());
-        if (hadForces && !mHasForces && !player->IsPlayerDead())
-        {
-            mBanners.ShowNotice(Localizer::GetString(AlliesFightOnText));
-        }
+        WatchPlayers(*world, *player);
     }
     mSecondsToDoublePress -= frameSeconds;
     mBanners.Update(frameSeconds);
@@ -230,6 +228,41 @@ void Hud::Update(float frameSeconds)
     if (*mSecondsToLeave <= 0)
     {
         Leave();
+    }
+}
+
+/// Tells who has lost everything. SetPlayerDropped tells who has left, and the result how it ended.
+void Hud::WatchPlayers(World& world, const Player& local)
+{
+    const PlayerManager& players = world.GetPlayerManager();
+    std::vector<uint32_t> armed;
+    for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    {
+        const Player& player = *players.GetPlayerAt(i);
+        if (player.HasForces())
+        {
+            armed.push_back(player.GetID());
+        }
+        else if (std::ranges::find(mArmedPlayers, player.GetID()) != mArmedPlayers.end() &&
+                 !world.GetSimManager().IsGameOver())
+        {
+            OnForcesLost(player, &player == &local);
+        }
+    }
+    mArmedPlayers = std::move(armed);
+}
+
+void Hud::OnForcesLost(const Player& player, bool isLocal)
+{
+    const bool hasLeft = player.IsPlayerDead() && player.GetResult() != int(PlayerResult::Killed);
+    if (isLocal && !player.IsPlayerDead())
+    {
+        mBanners.ShowNotice(Localizer::GetString(AlliesFightOnText));
+    }
+    else if (!isLocal && !hasLeft && !mSimulation.IsCampaign()) // where camps come and go
+    {
+        mBanners.ShowNotice(Localizer::FormatText(PlayerBeatenText, player.GetName()));
+        tonekit::play(PlayerBeatenSound);
     }
 }
 

@@ -135,6 +135,8 @@ private:
     void OpenScreen();
     void CloseScreen();
     void PlaceWidgets();
+    void WatchPlayers(World&, const Player& local);
+    void OnForcesLost(const Player&, bool isLocal);
     void WatchCinematics();
     void ResumeCinematic();
     void ShowSight();
@@ -155,7 +157,7 @@ private:
     bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
     bool mIsCinematicShown = false, mIsWorldAlone = false;
     bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
-    bool mHasForces = false;              // the local player, as last seen
+    std::vector<uint32_t> mArmedPlayers;  // ids of those who had forces when last seen
     bool mIsEscapeDown = false;           // pressed while nothing lay over the HUD
     std::optional<size_t> mRecalledGroup; // by the last key press, while a second one counts as a double one
     float mSecondsToDoublePress = 0;

@@ -168,6 +168,30 @@ TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)
         << "and hold the point";
 }
 
+TEST_F(TeamHudTest, EverybodyHearsWhoIsBeaten)
+{
+    for (int i = 0; i < 4; ++i)
+    {
+        match.GetPlayer(i)->SetTeam(i);
+    }
+    hud->Update(1);
+    match.GetPlayer(3)->Kill(uint32_t(PlayerResult::Killed));
+    match.Run(1);
+    hud->Update(1);
+    hud->Update(1);
+    EXPECT_EQ(hud->GetBannerText(), u"Bert has been beaten.");
+
+    match.mod.SimInterface()->KillPlayer(1002, int(DropReason::Surrendered)); // another line tells that
+    match.Run(1);
+    hud->Update(5);
+    EXPECT_EQ(hud->GetBannerText(), u"");
+
+    match.GetPlayer(1)->Kill(uint32_t(PlayerResult::Killed)); // the last one: now the result speaks
+    match.Run(1);
+    hud->Update(1);
+    EXPECT_EQ(hud->GetBannerText(), u"");
+}
+
 TEST_F(HudTest, NobodyWinsWhenAllFallInOneFrame)
 {
     for (int i = 0; i < 2; ++i)

@@ -99,18 +99,22 @@ void MapMarks::ScatterSplats(const MapRecipe& map, Dirt::TT::RenderCompositeSpla
     {
         add("dirt/patch", house, 15, 17);
     }
-    constexpr float betweenPuddles = 22;
+    // Now close together, now far apart: at even distances they look like a pattern.
+    constexpr float leastBetweenPuddles = 9, mostBetweenPuddles = 110;
+    const auto getWayToPuddle = [&] {
+        const float share = random();
+        return leastBetweenPuddles + (mostBetweenPuddles - leastBetweenPuddles) * share * share;
+    };
     for (const MapRecipe::Road& road : map.GetRoads())
     {
-        for (float along = betweenPuddles; along < road.path.GetLength(); along += betweenPuddles)
+        for (float at = getWayToPuddle(); at < road.path.GetLength(); at += getWayToPuddle())
         {
-            const float at = along + 9 * random();
             const Math::Vector2f middle = road.path.GetPoint(at);
             const Math::Vector2f way =
                 Math::Normalize(road.path.GetPoint(at + 1) - road.path.GetPoint(at - 1));
             const Math::Vector2f place =
                 middle + Math::Vector2f{way.y, -way.x} * (road.width * (random() > 0.5f ? 0.17f : -0.17f));
-            addTurned("road/puddle", place, 3, 5, SignedAngle2D(way, {0, 1}));
+            addTurned("road/puddle", place, 1.8f, 5, SignedAngle2D(way, {0, 1}));
         }
     }
     splats.RenumberDrawOrder();

@@ -89,7 +89,7 @@ Flat::Vec GetEvenSlot(size_t index, size_t count, float spacing, Flat::Vec headi
 }
 }
 
-Math::Vector2f FindSlot(const PathMap& map, const Squad& squad, size_t index, size_t count, float spacing,
+Math::Vector2f FindSlot(const PathMap& map, uint32_t kind, size_t index, size_t count, float spacing,
                         Math::Vector2f place, Math::Vector2f heading, bool swims)
 {
     const Flat::Vec even = GetEvenSlot(index, count, spacing, heading);
@@ -97,15 +97,13 @@ Math::Vector2f FindSlot(const PathMap& map, const Squad& squad, size_t index, si
     {
         return even;
     }
-    // To the right and ahead, in spacings. Rows of four and seven pairs: squads side by side differ.
-    constexpr Flat::Vec Strays[] = {{0.1f, 0.3f},    {-0.12f, -0.25f}, {0.05f, 0.1f}, {0.12f, -0.35f},
-                                    {-0.08f, 0.35f}, {0.02f, -0.1f},   {-0.1f, 0.2f}};
-    constexpr size_t Kinds = std::size(Strays);
-    Flat::Vec stray = Flat::Scale(Strays[(index % 4 + squad.GetID() % Kinds) % Kinds], spacing);
-    if (index == 0)
-    {
-        stray.y = 0; // all squads see equally far: it is the first one who looks for enemies
-    }
+    // To the right and ahead, in spacings. Whoever stands ahead is shot at first: so each row has one man
+    // ahead, one behind and two in line, and the first, who looks for enemies, is always in line.
+    constexpr float Aside[] = {0.1f, -0.12f, 0.05f, 0.12f, -0.08f, 0.02f, -0.1f};
+    constexpr float Ahead[][4] = {{0, 0.3f, -0.3f, 0.05f}, {0, -0.3f, 0.05f, 0.3f}, {0, 0.05f, 0.3f, -0.3f},
+                                  {0, 0.3f, 0.05f, -0.3f}, {0, -0.3f, 0.3f, 0.05f}, {0, 0.05f, -0.3f, 0.3f}};
+    const Flat::Vec stray = {Aside[(index + kind) % std::size(Aside)] * spacing,
+                             Ahead[kind % std::size(Ahead)][index % 4] * spacing};
     const Flat::Vec uneven = {even.x + heading.y * stray.x + heading.x * stray.y,
                               even.y - heading.x * stray.x + heading.y * stray.y};
     const Flat::Vec from = Flat::Add(place, even), to = Flat::Add(place, uneven);
@@ -380,6 +378,11 @@ void OrderQueue::StartWalking(World& world, Members members)
     {
         world.GetPathMap().FindPath(Flat::Of(members[0]->GetPosition()), shared, move->CanSwim(), path);
     }
+    if (!mSlotKind)
+    {
+        // Not by the squad's number: the same first squads met in each match, and the same side won.
+        mSlotKind = uint8_t(1 + world.GetSimManager().GetRandom().Range(SlotKinds));
+    }
     for (size_t i = 0; i < members.size(); ++i)
     {
         MoveExt* move = GetExtension<MoveExt>(*members[i]);
@@ -387,7 +390,7 @@ void OrderQueue::StartWalking(World& world, Members members)
         {
             continue;
         }
-        Flat::Vec slot = squad ? FindSlot(world.GetPathMap(), *squad, i, members.size(), spacing, goal,
+        Flat::Vec slot = squad ? FindSlot(world.GetPathMap(), mSlotKind, i, members.size(), spacing, goal,
                                           heading, move->CanSwim())
                                : Flat::Vec{0, 0};
         if (!isAlone && !world.GetPathMap().AreJoined(goal, Flat::Add(goal, slot), move->CanSwim()))
@@ -455,6 +458,7 @@ void OrderQueue::SaveState(ByteStreamAdapter& out) const
             out.WriteF32(vector.y);
         }
     }
+    out.WriteU8(mSlotKind);
 }
 
 void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
@@ -496,6 +500,7 @@ void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
             throw Chunky::Exception("an order that can't be followed", 7);
         }
     }
+    mSlotKind = version > 2 ? in.ReadU8() : 0;
 }
 
 void OrderQueue::AddToChecksum(std::vector<uint8_t>& bytes) const

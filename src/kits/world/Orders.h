@@ -28,9 +28,12 @@ struct Order
     Math::Vector2f front{0, 0}; ///< where they look when they are there; 0 = anywhere
 };
 
+constexpr uint32_t SlotKinds = 42; ///< after so many kinds the ways to stand repeat
+
 /// Where a member of a squad that is to stand at `place` stands from there: in rows of four across the
 /// heading, but nobody exactly in line, unless the ground leaves no room for that.
-Math::Vector2f FindSlot(const PathMap&, const Squad&, size_t index, size_t count, float spacing,
+/// Squads of another kind stand in another way; any number will do.
+Math::Vector2f FindSlot(const PathMap&, uint32_t kind, size_t index, size_t count, float spacing,
                         Math::Vector2f place, Math::Vector2f heading, bool swims);
 
 /// What a squad, or an entity without one, was told to do, and how far it has come. Without orders the group
@@ -58,7 +61,8 @@ public:
     /// The first member leads: distances are measured from it.
     void Update(World&, std::span<Entity* const> members);
 
-    static constexpr uint32_t StateVersion = 2; ///< 1 knew nothing of marching together
+    /// 1 knew nothing of marching together, 2 nothing of how the members stand.
+    static constexpr uint32_t StateVersion = 3;
 
     void SaveState(ByteStreamAdapter&) const;
     void LoadState(ByteStreamAdapter&, uint32_t version);
@@ -85,6 +89,7 @@ private:
     float mLeash = 0;                  // how far from there it follows the enemy; 0 = anywhere
     uint8_t mStandstill = 0;           // grows while the group gets no nearer to an enemy out of range
     std::vector<uint32_t> mOutOfReach; // enemies that it gave up
+    uint8_t mSlotKind = 0;             // how the members stand, for FindSlot(); 0 = not drawn yet
 };
 
 /// The orders that an entity follows: its squad's or its own. Null for none.

@@ -387,15 +387,19 @@ void World::SimulateFrame()
     // What is made during the frame has a higher id and begins with the next.
     mInFrame = true;
     const size_t squadCount = mSquads.size(), entityCount = mEntities.size();
-    for (size_t i = 0; i < squadCount; ++i)
+    // Who comes later knows where the others are already: so each frame begins at the other end.
+    const auto inTurn = [this](size_t i, size_t count) { return mFrame % 2 ? count - 1 - i : i; };
+    for (size_t j = 0; j < squadCount; ++j)
     {
+        const size_t i = inTurn(j, squadCount);
         if (SquadController* controller = mSquads[i]->GetController())
         {
             controller->Update(*this);
         }
     }
-    for (size_t i = 0; i < entityCount; ++i)
+    for (size_t j = 0; j < entityCount; ++j)
     {
+        const size_t i = inTurn(j, entityCount);
         EntityController* controller = mEntities[i]->GetController();
         if (controller && mEntities[i]->IsAlive())
         {
@@ -628,8 +632,8 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
         for (int i = 0; i < count; ++i, ++index)
         {
             const MoveBag* move = blueprint ? blueprint->FindBag<MoveBag>() : nullptr;
-            const Flat::Vec slot =
-                FindSlot(*mPaths, *squad, index, total, bag.spacing, place, direction, move && move->canSwim);
+            const Flat::Vec slot = FindSlot(*mPaths, squad->GetID(), index, total, bag.spacing, place,
+                                            direction, move && move->canSwim);
             squad->AddEntity(SpawnEntity(blueprint, owner, Flat::Add(place, slot), direction));
         }
     }

@@ -36,18 +36,27 @@ bool AnyoneMoves(std::span<Entity* const> members)
     });
 }
 
-/// At a supply point that isn't its side's yet.
-bool CanTakePoint(World& world, const Entity& entity)
+/// Whether somebody of its side stands at a supply point that isn't theirs yet: the entity, or others of the
+/// group that marches with it, whose goal lies `berth` from its own.
+bool CanTakePoint(const World& world, const Entity& entity, float berth)
 {
-    bool canTake = false;
+    const UnitGrid& units = world.GetUnitGrid();
     const Flat::Vec place = Flat::Of(entity.GetPosition());
-    const auto look = [&](const UnitGrid::Unit& unit) {
-        const PropertyBagGroup* blueprint = unit.moves ? nullptr : unit.entity->GetBlueprint();
-        const CaptureBag* bag = blueprint ? blueprint->FindBag<CaptureBag>() : nullptr;
-        canTake |= bag && entity.GetOwner() && Flat::Distance(place, unit.place) <= bag->radius &&
-                   (!unit.owner || unit.owner->GetTeam() != entity.GetOwner()->GetTeam());
+    const auto isOurs = [&](const UnitGrid::Unit& unit) {
+        return unit.owner && entity.GetOwner() && unit.owner->GetTeam() == entity.GetOwner()->GetTeam();
     };
-    world.GetUnitGrid().ForEachNear(place, MaxCaptureRadius, look);
+    bool canTake = false;
+    units.ForEachNear(place, MaxCaptureRadius + berth, [&](const UnitGrid::Unit& point) {
+        const PropertyBagGroup* blueprint = point.moves ? nullptr : point.entity->GetBlueprint();
+        const CaptureBag* bag = blueprint ? blueprint->FindBag<CaptureBag>() : nullptr;
+        if (!bag || isOurs(point) || Flat::Distance(place, point.place) > bag->radius + berth)
+        {
+            return;
+        }
+        units.ForEachNear(point.place, bag->radius, [&](const UnitGrid::Unit& unit) {
+            canTake |= unit.moves && isOurs(unit) && Flat::Distance(unit.place, point.place) <= bag->radius;
+        });
+    });
     return canTake;
 }
 
@@ -405,7 +414,7 @@ void OrderQueue::StartWalking(World& world, Members members)
 void OrderQueue::Arrive(World& world, Members members)
 {
     // Who is sent from one supply point to the next takes each of them, and fights for it.
-    if (mOrders.size() > 1 && CanTakePoint(world, *members[0]))
+    if (mOrders.size() > 1 && CanTakePoint(world, *members[0], Flat::Length(mOrders.front().berth)))
     {
         mOrders.front().kind = Order::AttackMove;
         return;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "TestGround.h"
 #include "TestMatch.h"
 #include "kits/world/GroupOrders.h"
@@ -354,6 +356,36 @@ TEST(Post, WhoIsSentFromPointToPointTakesEach)
         EXPECT_EQ(point->GetOwner(), match.GetPlayer(0));
     }
     EXPECT_LT(Flat::Distance(PlaceOf(men), {80, 0}), 5) << "and marches on";
+}
+
+TEST(Post, AGroupThatIsSentFromPointToPointStaysTogether)
+{
+    March match;
+    const Entity* points[] = {match.AddEntity("ebps\\point", -1, 0, 0),
+                              match.AddEntity("ebps\\point", -1, 80, 0)};
+    std::vector<Squad*> squads;
+    std::vector<OrderedGroup> groups;
+    for (int i = 0; i < 6; ++i)
+    {
+        squads.push_back(match.AddSquad("sbps\\rifles", 0, -50, 8 * float(i) - 20));
+        groups.push_back(*OrderedGroup::Of(*squads.back()));
+    }
+    for (const Entity* point : points)
+    {
+        SendTogether(*match.world, groups, Order::Move, Flat::Of(point->GetPosition()), true);
+    }
+    SendTogether(*match.world, groups, Order::Move, {160, 0}, true);
+    const auto getX = [](const Squad* squad) { return PlaceOf(squad).x; };
+    for (int i = 0; i < 55; ++i)
+    {
+        match.RunSeconds(1);
+        const auto [last, first] = std::ranges::minmax(squads, {}, getX);
+        ASSERT_LT(getX(first) - getX(last), 12) << "after " << i << " s";
+    }
+    for (const Entity* point : points)
+    {
+        EXPECT_EQ(point->GetOwner(), match.GetPlayer(0));
+    }
 }
 
 TEST(Post, CoverHidesTheSmall)

@@ -197,6 +197,11 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
 // Each of these held a frame for minutes, or the memory it took grew with every frame.
 TEST(MissionScript, KeepsNoFrameForLong)
 {
+#ifdef __SANITIZE_THREAD__
+    const double longest = 5; // seconds of processor time, most of which the sanitizer takes
+#else
+    const double longest = 0.5;
+#endif
     const struct
     {
         const char *code, *message;
@@ -246,7 +251,7 @@ TEST(MissionScript, KeepsNoFrameForLong)
         {
             const std::clock_t start = std::clock();
             mission.Run(1);
-            EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.5) << attack.code;
+            EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, longest) << attack.code;
         }
         EXPECT_NE(mission.errors.find(attack.message), std::string::npos)
             << attack.code << ": " << mission.errors;

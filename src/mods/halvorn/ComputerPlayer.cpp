@@ -171,6 +171,13 @@ void ComputerPlayer::Start(CommandInterface* commands, uint32_t player, int mode
     const bool isComputer =
         setup && !setup->isHuman && !mSimulation.IsCampaign() && (mode == SetupAI || mode == TakenOverAI);
     mDifficulty = isComputer && setup->aiDifficulty < std::size(Characters) ? setup->aiDifficulty : Standard;
+
+    if (mode == SetupAI)
+    {
+        // Not all in one frame: who always thinks right after another one has an edge over him.
+        const Character& character = GetCharacter();
+        mNextThought = character.startSeconds + mRandom.GetUnitInclusive() * character.thinkSeconds;
+    }
 }
 
 /// Two easy ones would never come to an end.

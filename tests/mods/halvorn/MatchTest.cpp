@@ -36,7 +36,7 @@ constexpr int Won = int(PlayerResult::Won), Killed = int(PlayerResult::Killed);
 
 TEST(Match, TwoComputersFightUntilOneHasWon)
 {
-    Skirmish match;
+    Skirmish match({.seed = 3});
     match.Begin();
     size_t mostSquads = 0;
     int mostPoints = 0;

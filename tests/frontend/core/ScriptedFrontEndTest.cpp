@@ -197,6 +197,14 @@ TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
     expect(connect);
 }
 
+TEST(ScriptedFrontEnd, FillsAlsoThePlacesThatAnOperationKeepsForComputers)
+{
+    ScriptRun run("function SCRIPT_Before() SetGameSkirmishMP('8p_armour') return true end "
+                  "function SCRIPT_Connect() SetPlayerToAI(7) print('#type ' .. GetPlayerType(7)) end");
+    run.Run();
+    EXPECT_TRUE(run->log.Contains("#type 1"));
+}
+
 TEST(ScriptedFrontEnd, LooksForANetworkMatchOnlySoLong)
 {
     ScriptRun run("function SCRIPT_Before() SetGameJoin('nobody hosts this', 3) return true end");

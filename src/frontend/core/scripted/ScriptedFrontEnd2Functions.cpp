@@ -227,7 +227,7 @@ void ScriptedFrontEnd2::SetUpMap(uint32_t gameType, const ScenarioDesc& scenario
     GameInfo& info = GetInfo();
     info.gameType = gameType;
     info.SetScenario(scenario);
-    info.SetPlayerCount(scenario.GetPlayableSlotCount());
+    info.SetPlayerCount(scenario.maxPlayers); // also the places that an operation keeps for computers
     info.SetMatchName(matchName);
     info.randomSeed = GetMinutesOfDay();
     if (info.GetPlayerCount() < 2)

@@ -394,7 +394,8 @@ void Battlefield::DrawWorld(RenderProxy& proxy)
     {
         MarkSupplyPoints(*world);
         MarkSelection(*world);
-        if (SystemConfig::GetSetting("ShowPaths") == 1)
+        const bool isOver = mHud.GetSecondsToLeave() > 0; // nobody goes anywhere any more
+        if (SystemConfig::GetSetting("ShowPaths") == 1 && !isOver)
         {
             MarkPaths(*world);
         }

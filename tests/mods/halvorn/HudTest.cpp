@@ -168,6 +168,20 @@ TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)
         << "and hold the point";
 }
 
+TEST_F(TeamHudTest, AnAllyIsBeatenWhenHeHasNothingLeft)
+{
+    hud->Update(1);
+    const std::vector<Entity*> entities = match.GetPlayer(2)->GetEntities();
+    for (Entity* entity : entities)
+    {
+        entity->Kill();
+    }
+    match.Run(1);
+    hud->Update(1);
+    EXPECT_FALSE(match.GetPlayer(2)->IsPlayerDead());
+    EXPECT_EQ(hud->GetBannerText(), u"Anna has been beaten.");
+}
+
 TEST_F(TeamHudTest, EverybodyHearsWhoIsBeaten)
 {
     for (int i = 0; i < 4; ++i)

@@ -315,6 +315,27 @@ TEST(Mission, TheWavesOfTheOperationComeForTheHumansOnEitherBank)
     }
 }
 
+TEST(Mission, TheOperationIsLostWithTheLastHeadquarters)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish("4p_wall"));
+    run.Play(2);
+    const std::vector<Entity*> entities = World::Current()->GetEntities();
+    const Player& player = *World::Current()->GetPlayerManager().GetPlayerAt(0);
+    for (Entity* entity : entities)
+    {
+        const bool isOurs = entity->GetOwner() && entity->GetOwner()->GetTeam() == player.GetTeam();
+        if (isOurs && std::string_view(entity->GetBlueprintName()).starts_with("ebps\\halvorn\\headquarters"))
+        {
+            entity->Kill();
+        }
+    }
+    EXPECT_FALSE(player.GetSquads().empty());
+    run.Play(2 * World::FramesPerSecond);
+    EXPECT_TRUE(player.IsPlayerDead());
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
+}
+
 TEST(Mission, InTheBattleOfTanksLossesAreReplacedAndNothingIsBought)
 {
     MatchRun run;

@@ -58,12 +58,13 @@ screen {
         },
 
         -- above the place where it was decided
-        panel("grpGameOver", { 0.29, 0.07, 0.42, 0.235 }, { solid = true, visible = false }) {
-            text("lblResult", { 0.04, 0.02, 0.92, 0.38 }, { style = "title" }),
-            text("lblMatchFacts", { 0.04, 0.41, 0.92, 0.13 }, { align = "centre" }),
-            text("lblTimeToLeave", { 0.04, 0.55, 0.92, 0.13 }, { align = "centre" }),
-            button("btnSaveReplay", 5331, { 0.06, 0.73, 0.42, 0.2 }),
-            button("btnLeave", 5318, { 0.52, 0.73, 0.42, 0.2 }, { style = "main_button" }),
+        panel("grpGameOver", { 0.29, 0.07, 0.42, 0.265 }, { solid = true, visible = false }) {
+            text("lblResult", { 0.04, 0.02, 0.92, 0.33 }, { style = "title" }),
+            text("lblReason", { 0.04, 0.355, 0.92, 0.12 }, { align = "centre" }),
+            text("lblMatchFacts", { 0.04, 0.48, 0.92, 0.12 }, { align = "centre" }),
+            text("lblTimeToLeave", { 0.04, 0.605, 0.92, 0.12 }, { align = "centre" }),
+            button("btnSaveReplay", 5331, { 0.06, 0.76, 0.42, 0.18 }),
+            button("btnLeave", 5318, { 0.52, 0.76, 0.42, 0.18 }, { style = "main_button" }),
         },
     },
 

@@ -120,10 +120,13 @@ TEST_F(HudTest, ASkirmishIsPlayedWithMouseAndKeys)
     match.ReadFrame();
 
     // the end of the match is the player's to leave
+    enemy->AddResource(1, -enemy->GetResource(1));
     enemy->Kill(3);
     match.RunSeconds(2);
     EXPECT_TRUE(IsShown("grpGameOver"));
     EXPECT_EQ(GetText("lblResult"), u"Victory");
+    EXPECT_EQ(GetText("lblReason"), u"Their victory points have run out.");
+    EXPECT_TRUE(GetText("lblMatchFacts").ends_with(u" : 0"));
     match.ReadFrame();
     match.Click(Plat::Key_MouseLeft, GetMiddle("btnLeave"));
     EXPECT_EQ(match.app.transitions, std::vector<int>{AppServices::StopGame});

@@ -34,6 +34,11 @@ enum Text : int
     QueueFullText = 5315,
     AlliesFightOnText = 5319,
     PlayerBeatenText = 5347,
+    OutOfPointsText = 5348,
+    EnemyOutOfPointsText = 5349,
+    DestroyedText = 5350,
+    EnemyDestroyedText = 5351,
+    GivenUpText = 5352,
     WatchingText = 5334
 };
 
@@ -671,6 +676,32 @@ std::u16string Hud::GetResultText() const
                                 : isDraw          ? DrawText
                                 : HasWon()        ? VictoryText
                                                   : DefeatText);
+}
+
+std::u16string Hud::GetReasonText() const
+{
+    World* world = World::Current();
+    const Player* local = GetLocalPlayer();
+    const bool hasWon = HasWon(), hasLost = local && local->GetResult() == int(PlayerResult::Killed);
+    if (!world || mSimulation.IsCampaign() || (!hasWon && !hasLost) || IsEverybodyBeaten(*world))
+    {
+        return {};
+    }
+    const PlayerManager& players = world->GetPlayerManager();
+    int reason = GivenUpText; // they have left, or a script has ended the match
+    for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    {
+        const Player& player = *players.GetPlayerAt(i);
+        const bool isLoser = (player.GetTeam() == local->GetTeam()) == hasLost;
+        if (isLoser && player.GetResult() == int(PlayerResult::Killed))
+        {
+            const bool isOutOfPoints = HasVictoryPoints() && player.GetResource(VictoryPoints) <= 0;
+            reason = isOutOfPoints ? hasWon ? EnemyOutOfPointsText : OutOfPointsText
+                     : hasWon      ? EnemyDestroyedText
+                                   : DestroyedText;
+        }
+    }
+    return Localizer::GetString(reason);
 }
 
 bool Hud::HasWon() const

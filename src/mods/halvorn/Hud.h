@@ -120,6 +120,7 @@ public:
 
     /// Empty until the game is over for the local player.
     std::u16string GetResultText() const;
+    std::u16string GetReasonText() const; // of the result; missions tell theirs as they go
     bool HasWon() const;
     float GetSecondsToLeave() const { return mSecondsToLeave.value_or(0); }
 

@@ -150,7 +150,7 @@ void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
 
 HudPanels::HudPanels(Hud& hud) : mHud(hud) {}
 
-auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 25>
+auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 26>
 {
     return {{
         {&mAll, "grpHud"},
@@ -169,6 +169,7 @@ auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const cha
         {&mSelectionHealth, "lblSelectionHealth"},
         {&mHealthBar, "barSelectionHealth"},
         {&mResult, "lblResult"},
+        {&mReason, "lblReason"},
         {&mMatchFacts, "lblMatchFacts"},
         {&mTimeToLeave, "lblTimeToLeave"},
         {&mSaveReplay, "btnSaveReplay"},
@@ -257,7 +258,6 @@ void HudPanels::Update(const Player* player)
     }
     ShowSelection();
     ShowGoal();
-    ShowResult();
     const Entity* producer = mHud.GetProducer();
     mSupplies.SetVisible(mHud.HasSupplies());
     mBuild.SetVisible(producer && mHud.HasSupplies() && mHud.CanCommand() && mHud.GetSecondsToLeave() <= 0);
@@ -271,6 +271,7 @@ void HudPanels::Update(const Player* player)
         ShowSupplies(*player);
         ShowPoints(*player);
     }
+    ShowResult(); // with the last points
 }
 
 void HudPanels::ShowSupplies(const Player& player)
@@ -381,6 +382,7 @@ void HudPanels::ShowResult()
         return;
     }
     mResult.SetText(LocString(mHud.GetResultText()));
+    mReason.SetText(LocString(mHud.GetReasonText()));
     mMatchFacts.SetText(DescribeMatch());
     const auto [answer, countdown] = !mHud.IsCampaignOpen() ? std::pair(LeaveText, LeavingText)
                                      : mHud.HasWon()        ? std::pair(ContinueText, ContinuingText)

@@ -36,7 +36,7 @@ public:
 
 private:
     /// With their names on the screen; the build buttons bind their own.
-    std::array<std::pair<UI::WidgetProxy*, const char*>, 25> GetWidgets();
+    std::array<std::pair<UI::WidgetProxy*, const char*>, 26> GetWidgets();
 
     /// A squad that the headquarters can make.
     struct BuildButton
@@ -76,8 +76,8 @@ private:
     Hud& mHud;
     UI::GenericWidget mAll, mSupplies, mPoints, mSelection, mBuild, mGameOver, mGoal;
     UI::ArtLabel mSuppliesIcon, mPointsIcon, mSelectionIcon;
-    UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult, mMatchFacts,
-        mTimeToLeave, mGoalText, mCinematicHint;
+    UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult, mReason,
+        mMatchFacts, mTimeToLeave, mGoalText, mCinematicHint;
     UI::ProgressBar mHealthBar;
     UI::Button mSaveReplay, mLeave, mMenu, mMap;
     std::array<BuildButton, 2> mBuildButtons;

@@ -3,6 +3,7 @@
 #include "TestSkirmish.h"
 #include "kits/world/Extensions.h"
 #include "mods/halvorn/Hud.h"
+#include "mods/halvorn/MatchPlayer.h"
 
 using namespace Halvorn;
 
@@ -215,7 +216,39 @@ TEST_F(HudTest, NobodyWinsWhenAllFallInOneFrame)
     match.Run(1);
     hud->OnLocalGameOver();
     EXPECT_EQ(hud->GetResultText(), u"Draw");
+    EXPECT_EQ(hud->GetReasonText(), u"");
 }
+
+struct End
+{
+    int loser;
+    PlayerResult result;
+    bool hasPoints;
+    const char16_t* reason;
+};
+
+class HudReasonTest : public HudTest, public testing::WithParamInterface<End>
+{};
+
+TEST_P(HudReasonTest, IsWhatHasDecidedTheMatch)
+{
+    Player& loser = *match.GetPlayer(GetParam().loser);
+    if (!GetParam().hasPoints)
+    {
+        loser.AddResource(VictoryPoints, -loser.GetResource(VictoryPoints));
+    }
+    loser.Kill(uint32_t(GetParam().result));
+    match.Run(1);
+    EXPECT_EQ(hud->GetReasonText(), GetParam().reason);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Ends, HudReasonTest,
+    testing::Values(End{0, PlayerResult::Killed, true, u"All our forces are destroyed."},
+                    End{1, PlayerResult::Killed, true, u"All their forces are destroyed."},
+                    End{0, PlayerResult::Killed, false, u"Our victory points have run out."},
+                    End{1, PlayerResult::Killed, false, u"Their victory points have run out."},
+                    End{1, PlayerResult::Aborted, true, u"The enemy has given up."}));
 
 TEST_F(HudTest, WhoDoesntAnswerAtTheEndLeavesAfterAWhile)
 {

@@ -35,6 +35,16 @@ void Load(MatchRun& run, const ScenarioDesc& saved)
     ASSERT_TRUE(run.RunUntilPlaying());
 }
 
+/// Saved when the events of the beginning are over.
+void ExpectToGoOn(MatchRun& run, int seconds)
+{
+    run.Play(40 * World::FramesPerSecond);
+    const ScenarioDesc saved = Save();
+    const uint32_t wentOn = GetChecksums(run, seconds * World::FramesPerSecond).back();
+    Load(run, saved);
+    EXPECT_EQ(GetChecksums(run, seconds * World::FramesPerSecond).back(), wentOn);
+}
+
 class SavedMissions : public testing::TestWithParam<const char*>
 {};
 
@@ -69,14 +79,22 @@ TEST_P(SavedMissions, LetTheGuardsSleep)
 /// Some bring reinforcements minutes later.
 TEST_P(SavedMissions, GoOnWithAllTheirRules)
 {
-    constexpr int frames = 5 * 60 * World::FramesPerSecond;
     MatchRun run;
     ASSERT_TRUE(run.StartMission(GetParam()));
-    run.Play(40 * World::FramesPerSecond); // events of the beginning are over
-    const ScenarioDesc saved = Save();
-    const uint32_t wentOn = GetChecksums(run, frames).back();
-    Load(run, saved);
-    EXPECT_EQ(GetChecksums(run, frames).back(), wentOn);
+    ExpectToGoOn(run, 5 * 60);
+}
+
+/// Their maps have scripts, too.
+TEST(SavedMatch, GoesOnWithAllRulesOfTheMap)
+{
+    constexpr uint32_t expert = 3;
+    for (const char* map : {"4p_wall", "8p_armour", "8p_road"})
+    {
+        SCOPED_TRACE(map);
+        MatchRun run;
+        ASSERT_TRUE(run.StartSkirmish(map, 0, expert));
+        ExpectToGoOn(run, 100);
+    }
 }
 
 TEST(SavedMatch, HoldsTheOrdersThatWaitForTheNextFrame)

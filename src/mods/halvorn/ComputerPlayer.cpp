@@ -388,6 +388,7 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
             --wanted;
         }
     }
+    std::erase_if(open, [&](const Entity* point) { return IsLeftToHuman(outlook, PlaceOf(point)); });
     const Place home = GetHome(outlook);
     std::ranges::stable_sort(open, {},
                              [=](const Entity* point) { return Flat::Distance(PlaceOf(point), home); });
@@ -407,6 +408,26 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
         ++sent;
         --wanted;
     }
+}
+
+/// Only the owner of a supply point is paid. So that a human has something to buy with, his allies first let
+/// him take those at his own camp.
+bool ComputerPlayer::IsLeftToHuman(const Outlook& outlook, Place point) const
+{
+    constexpr float secondsForHumans = 120;
+    if (mNow > secondsForHumans)
+    {
+        return false;
+    }
+    std::vector<Entity*> camps;
+    std::ranges::copy_if(outlook.friends, std::back_inserter(camps),
+                         [&](const Entity* entity) { return outlook.IsHeadquarters(*entity); });
+    const Entity* nearest = FindNearest(camps, point);
+    const uint32_t owner = nearest ? nearest->GetOwner()->GetID() : Player::InvalidID;
+    const ModSetup::Player* setup = mSimulation.FindSetup(owner);
+    return setup && setup->isHuman && std::ranges::none_of(*mAll, [=](const ComputerPlayer* other) {
+               return other->mIsRunning && other->mPlayerId == owner; // in his place
+           });
 }
 
 void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& free, PlayerOrders& orders)

@@ -67,6 +67,7 @@ private:
     void Send(Squads, Place goal, float tolerance, PlayerOrders&);
     std::optional<Place> ChooseTarget(const Outlook&) const;
     Place GetGatheringPlace(const Outlook&) const;
+    bool IsLeftToHuman(const Outlook&, Place point) const;
     bool IsOnFarSide(Place, Place home) const;
     Place GetGoal(const Squad&) const;
     bool IsGoing(const Squad&, Place goal, float tolerance) const;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "TestSkirmish.h"
+#include "kits/world/Extensions.h"
 #include "mods/halvorn/Outlook.h"
 
 using namespace Halvorn;
@@ -45,6 +46,33 @@ TEST(ComputerPlayer, KnowsOnlyWhatItsSideSees)
     SpawnRifles(match, 2, {0, 50}); // an ally's men look, too
     EXPECT_TRUE(sees(0, hidden));
     EXPECT_FALSE(sees(1, hidden)); // its own are no enemies
+}
+
+TEST(ComputerPlayer, FirstLeavesTheSupplyPointsAtAHumansCampToHim)
+{
+    for (const bool isHuman : {false, true})
+    {
+        Skirmish match({.difficulties = {3, 3}, .playerCount = 4, .isFirstHuman = isHuman});
+        match.Begin();
+        for (const int idle : {0, 1, 3})
+        {
+            match.computers[size_t(idle)]->Stop();
+        }
+        const Entity* point = nullptr; // nearer to the first player than to his ally
+        for (const Entity* entity : match.world->GetEntities())
+        {
+            if (CaptureExt::Find(*entity) && entity->GetPosition().x < -60)
+            {
+                point = entity;
+            }
+        }
+        ASSERT_TRUE(point);
+        match.RunSeconds(115);
+        EXPECT_EQ(point->GetOwner(), isHuman ? nullptr : match.GetPlayer(2));
+        EXPECT_GT(CountPoints(match.GetPlayer(2)), 1);
+        match.RunSeconds(100);
+        EXPECT_EQ(point->GetOwner(), match.GetPlayer(2));
+    }
 }
 
 TEST(ComputerPlayer, FindsTheLastEnemyWhereverHeHides)

@@ -82,6 +82,7 @@ struct SkirmishOptions
     uint32_t playerCount = 2;
     std::vector<std::string> items = {}; // of the first player
     bool isAutomatch = false;
+    bool isFirstHuman = false;
 };
 
 /// The mod, opened once for all matches of a test program.
@@ -240,6 +241,10 @@ private:
             setup.SetPlayerRace(i, i % 2 ? "axis" : "allies");
             setup.SetPlayerTeam(i, i % 2);
             setup.SetPlayerAIDifficulty(i, options.difficulties[i % 2]);
+        }
+        if (options.isFirstHuman)
+        {
+            setup.SetPlayerHuman(0);
         }
         DLLSetupInterface::Keys items;
         for (const std::string& item : options.items)

@@ -25,8 +25,9 @@ struct Character
     float tankShare;       // of what its army costs
     float pointShare;      // of the map's supply points: its side is content with so many
     size_t pioneers;       // squads that take points while there is an army
-    size_t armySquads;     // go together to the enemy's camp
-    bool gathers;          // for each attack: otherwise later squads follow one by one
+    size_t armySquads;     // go together to the enemy's camp: so many at first, later all who are ready
+    float pauseSeconds;    // between two attacks
+    float cautionSeconds;  // after it has seen enemies at a supply point, until it sends somebody there alone
     bool choosesFights;
 };
 
@@ -35,19 +36,19 @@ namespace
 constexpr Character Characters[] = {
     // Easy lets one look round for eight minutes, leaves two thirds of the map alone, and comes squad by
     // squad.
-    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, false, false},
-    // Normal fights for the middle of the map, and attacks with a small army, whose reinforcements come in
-    // drops.
-    {3, 0, 240, 60, 6, 0.3f, 0.6f, 1, 3, false, false},
-    // Hard goes for most of the map, attacks two minutes after the start, and doesn't let go.
-    {2, 0, 120, 35, 10, 0.4f, 0.8f, 2, 3, false, false},
-    // Expert wants all of it, comes in strength, and knows which fights to look for and which to leave.
-    {1, 0, 0, 0, 100, 0.4f, 1, 8, 4, true, true},
+    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 0, 0, false},
+    // Normal holds what lies near its camp, and attacks with a small army.
+    {3, 0, 240, 0, 10, 0.3f, 0.4f, 1, 3, 120, 0, false},
+    // Hard goes for most of the map. Its first attack can be held, and each later one is stronger.
+    {2, 0, 150, 15, 20, 0.4f, 0.8f, 2, 3, 120, 120, false},
+    // Expert wants all of it, attacks as soon as it can, and knows which fights to look for and which to
+    // leave.
+    {1, 0, 0, 0, 100, 0.4f, 1, 8, 3, 0, 20, true},
 };
 constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
 
 constexpr uint32_t DataChunk = dbChannel("HVNA");
-constexpr uint32_t DataVersion = 3, FirstVersionWithCamps = 3;
+constexpr uint32_t DataVersion = 4, FirstVersionWithCamps = 3, FirstVersionWithDangers = 4;
 constexpr uint8_t Rifles = 0, Tank = 1; // as the headquarters counts what it makes
 constexpr float OrderSeconds = 2;       // until an order shows its effect, also over the network
 constexpr float Patience = 120;         // seconds after which one squad less is enough for an attack
@@ -230,6 +231,7 @@ void ComputerPlayer::Think(World& world, Player& player)
     std::erase_if(mSent, [this](const auto& sent) { return sent.second.until < mNow; });
 
     Scout(world, outlook);
+    NoteDangers(outlook);
     Buy(outlook, orders);
 
     if (outlook.squads.empty())
@@ -265,6 +267,19 @@ void ComputerPlayer::Scout(World& world, const Outlook& outlook)
                });
     });
     mCamps.insert(mCamps.end(), seen.begin(), seen.end());
+}
+
+/// Whoever is sent alone to where enemies wait falls, and the next one after him.
+void ComputerPlayer::NoteDangers(const Outlook& outlook)
+{
+    std::erase_if(mDangers, [this](const auto& danger) { return danger.second < mNow; });
+    for (const Entity* point : outlook.targets)
+    {
+        if (GetCharacter().cautionSeconds > 0 && outlook.GetEnemyWorth(PlaceOf(point), FightRadius) > 0)
+        {
+            mDangers[point->GetID()] = mNow + GetCharacter().cautionSeconds;
+        }
+    }
 }
 
 void ComputerPlayer::Buy(const Outlook& outlook, PlayerOrders& orders)
@@ -388,7 +403,9 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
             --wanted;
         }
     }
-    std::erase_if(open, [&](const Entity* point) { return IsLeftToHuman(outlook, PlaceOf(point)); });
+    std::erase_if(open, [&](const Entity* point) {
+        return mDangers.contains(point->GetID()) || IsLeftToHuman(outlook, PlaceOf(point));
+    });
     const Place home = GetHome(outlook);
     std::ranges::stable_sort(open, {},
                              [=](const Entity* point) { return Flat::Distance(PlaceOf(point), home); });
@@ -442,28 +459,37 @@ void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& 
     {
         return Search(world, free, orders);
     }
+    // Whoever has come over is driven back at once, and the next attack doesn't wait for that.
+    const bool isMarch =
+        std::ranges::any_of(mCamps, [&](Place camp) { return Flat::Distance(camp, *target) == 0; });
+    const bool isFirst = isMarch && mLastAttack == 0, isAlone = character.armySquads == 1;
+    const bool isPause = isMarch && !isFirst && mNow < mLastAttack + character.pauseSeconds;
     const bool isAttacking =
         !TakeIf(free, [&](const Squad* squad) { return IsGoing(*squad, *target, CampRadius); }).empty();
+    if (isPause || (isAttacking && isAlone))
+    {
+        return;
+    }
     const float waiting = mNow - std::max(mLastAttack, character.peaceSeconds);
     const size_t fewer = size_t(std::max(waiting, 0.0f) / Patience);
-    const size_t needed = isAttacking && !character.gathers ? 1
-                          : character.armySquads > fewer    ? character.armySquads - fewer
-                                                            : 1;
+    const size_t needed = character.armySquads > fewer ? character.armySquads - fewer : 1;
     const Place gathering = GetGatheringPlace(outlook);
     const auto isReady = [&](const Squad* squad) {
-        return !GetOrders(squad).GetEnemy() &&
-               (!character.gathers || Flat::Distance(PlaceOf(squad), gathering) < GatheringDistance);
+        return !GetOrders(squad).GetEnemy() && Flat::Distance(PlaceOf(squad), gathering) < GatheringDistance;
     };
-    if (size_t(std::ranges::count_if(free, isReady)) < needed || (isAttacking && character.armySquads == 1))
+    if (size_t(std::ranges::count_if(free, isReady)) < needed)
     {
         return;
     }
     Squads army = TakeIf(free, isReady);
-    if (character.armySquads == 1)
+    if (isFirst || isAlone)
     {
-        army.resize(1);
+        army.resize(needed);
     }
-    mLastAttack = mNow;
+    if (isMarch)
+    {
+        mLastAttack = mNow;
+    }
     Send(army, *target, 1, orders);
 }
 
@@ -588,6 +614,12 @@ void ComputerPlayer::Save(Chunky& out)
         out.WriteF32(sent.until);
         Write(out, sent.goal);
     }
+    out.WriteU32(uint32_t(mDangers.size()));
+    for (const auto& [point, until] : mDangers)
+    {
+        out.WriteU32(point);
+        out.WriteF32(until);
+    }
     out.PopChunk();
 }
 
@@ -614,6 +646,12 @@ void ComputerPlayer::Load(Chunky& in)
             sent.until = in.ReadF32();
             sent.goal = ReadPlace(in);
         }
+    }
+    mDangers.clear();
+    for (uint32_t left = version >= FirstVersionWithDangers ? in.ReadCount(8) : 0; left > 0; --left)
+    {
+        const uint32_t point = in.ReadU32();
+        mDangers[point] = in.ReadF32();
     }
     in.PopChunk();
     mIsRestored = !mIsRunning;

@@ -53,6 +53,7 @@ private:
     void Think(World&, Player&);
 
     void Scout(World&, const Outlook&);
+    void NoteDangers(const Outlook&);
     void Buy(const Outlook&, PlayerOrders&);
 
     // One after the other, each takes the squads that it needs.
@@ -95,10 +96,11 @@ private:
     Random mRandom;
     uint32_t mDifficulty = 1; // 0 to 3
     float mNextThought = 0;
-    float mNextPurchase = 0;        // an order takes a moment to arrive
-    float mLastAttack = 0;          // when squads last set out
-    bool mKnowsTheMap = false;      // the next is filled
-    std::vector<Place> mCamps;      // where the enemy may have his
-    std::map<uint32_t, Sent> mSent; // by squad
+    float mNextPurchase = 0;            // an order takes a moment to arrive
+    float mLastAttack = 0;              // when squads last set out
+    bool mKnowsTheMap = false;          // the next is filled
+    std::vector<Place> mCamps;          // where the enemy may have his
+    std::map<uint32_t, Sent> mSent;     // by squad
+    std::map<uint32_t, float> mDangers; // until when it sends nobody alone there, by supply point
 };
 }

@@ -2,6 +2,7 @@
 
 #include "TestSkirmish.h"
 #include "kits/world/Extensions.h"
+#include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/Outlook.h"
 
 using namespace Halvorn;
@@ -72,6 +73,23 @@ TEST(ComputerPlayer, FirstLeavesTheSupplyPointsAtAHumansCampToHim)
         EXPECT_GT(CountPoints(match.GetPlayer(2)), 1);
         match.RunSeconds(100);
         EXPECT_EQ(point->GetOwner(), match.GetPlayer(2));
+    }
+}
+
+TEST(ComputerPlayer, SpendsWhatItGets)
+{
+    for (const uint32_t difficulty : {1, 2, 3})
+    {
+        Skirmish match({.difficulties = {difficulty, difficulty}});
+        match.Begin();
+        float sum = 0;
+        int seconds = 0;
+        for (; seconds < 400 && !match.world->IsHalted(); ++seconds)
+        {
+            match.RunSeconds(1);
+            sum += match.GetPlayer(0)->GetResource(Supplies);
+        }
+        EXPECT_LT(sum / float(seconds), 200) << "level " << difficulty; // the price of a rifle squad
     }
 }
 

@@ -10,7 +10,7 @@ Bags = {
         wreckAction = "wreck_vehicle",
     },
     SimTemplateBag = { radius = 2.4, category = 2 },
-    HealthBag = { health = 375, armour = 1, corpseSeconds = 45, solidCorpse = true },
+    HealthBag = { health = 385, armour = 1, corpseSeconds = 45, solidCorpse = true },
     MoveBag = { speed = 6, accel = 4, turnRate = 1.2 },
     CombatBag = { weapon = "weapon\\cannon", turretTurnRate = 1.6 },
 }

@@ -23,6 +23,7 @@
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
 #include "scene/weather/Atmosphere.h"
+#include "simvis/AnimatorVisual.h"
 #include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/dispatch/AnimatorFactoryImp.h"
 #include "viz/Manager.h"
@@ -48,6 +49,7 @@ GameVisImp::~GameVisImp()
     }
     SystemConfig::UnregisterCallback(mSettings);
     ShaderStats::Instance().StopRecording();
+    AnimatorVisual::posedFromAfar = AnimatorVisual::PoseAll;
     GameView::ambientEffects = true; // what a script has hidden, the next match shows
 }
 
@@ -126,6 +128,20 @@ void GameVisImp::OnSimulated()
     }
 }
 
+/// When frames are many, limbs far away move in every second one: half of the army in each, and nobody in
+/// that in which the simulation ran, which has enough to do.
+void GameVisImp::ChoosePosed(float seconds)
+{
+    constexpr float longestFrame = 0.018f; // of a program that keeps up with a usual screen
+    if (!mHasSimulated)
+    {
+        mPosedHalf = uint8_t(AnimatorVisual::PoseAll - mPosedHalf);
+    }
+    AnimatorVisual::posedFromAfar = seconds > longestFrame ? AnimatorVisual::PoseAll
+                                    : mHasSimulated        ? uint8_t(0)
+                                                           : mPosedHalf;
+}
+
 /// Not in the frame of the program in which the simulation ran, which has enough to do. Nor in a pause, which
 /// would swallow their sounds.
 void GameVisImp::StartShotActions(float seconds)
@@ -199,6 +215,7 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     {
         return;
     }
+    ChoosePosed(seconds);
     StartShotActions(seconds);
     if (!isDrawn)
     {

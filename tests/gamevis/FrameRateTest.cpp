@@ -4,6 +4,7 @@
 
 #include "dca/Data.h"
 #include "kits/world/ShotActions.h"
+#include "renderanim/model/RenderModelInstance.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/dispatch/AnimatorImp.h"
 #include "tests/kits/world/NullTerrainAnimator.h"
@@ -34,12 +35,12 @@ public:
     float GetStep() { return (GetSeenPlace() - std::exchange(mSeen, GetSeenPlace())) * mDirection; }
     float GetDelay() const { return (mSoldier->GetPosition().x - GetSeenPlace()) * mDirection; }
     float GetSpeed() const { return GetVisual().GetData().GetVariable(dca::GetKey("Speed")); }
-
-private:
     AnimatorVisual& GetVisual() const
     {
         return dynamic_cast<AnimatorVisual&>(*AnimatorImp::GetVisual(mSoldier->GetAnimator()));
     }
+
+private:
     float GetSeenPlace() const { return GetVisual().GetTransform().row[3].x; }
 
     SeenMatch& mMatch;
@@ -103,6 +104,36 @@ TEST(FrameRate, ASoldierOnHisWayGoesSmoothly)
         EXPECT_LT(step, 1.5f * speed * seconds) << "frame " << i;
         EXPECT_LT(march.GetDelay(), 1.1f * speed * World::FrameSeconds);
     }
+}
+
+/// Nobody sees the difference, and an army costs a good deal less.
+TEST(FrameRate, LimbsFarAwayMoveInEverySecondFrame)
+{
+    TestGame::Get();
+    const Screen screen;
+    SeenMatch match;
+    March march(match);
+    const auto countPoses = [&](float distance, int framesPerSecond) {
+        CameraMan& camera = MatchCamera::Get()->man;
+        const RunTimeStruct::Buffer& pose = march.GetVisual().GetInstance().GetPose();
+        int count = 0;
+        std::vector<uint8_t> before;
+        for (int i = 0; i < 30; ++i)
+        {
+            camera.GetFocus(march.GetVisual().GetTransform().row[3]);
+            camera.SetDistance(distance);
+            camera.SnapToTarget();
+            match.Update(1 / float(framesPerSecond));
+            const auto* first = static_cast<const uint8_t*>(pose.GetMemberPtr(0));
+            const std::vector<uint8_t> now(first, first + pose.GetSize());
+            count += std::exchange(before, now) != now;
+        }
+        return count;
+    };
+    countPoses(20, Usual); // he comes into sight
+    EXPECT_EQ(countPoses(20, Usual), 30);
+    EXPECT_NEAR(countPoses(85, Usual), 13, 3);
+    EXPECT_EQ(countPoses(85, Usual / 2), 30);
 }
 
 TEST(FrameRate, TheWorldCanStopBetweenTwoFrames)

@@ -98,6 +98,7 @@ bool ShadowScene::MakeTexture(Map& map)
     {
         map.texture.reset(sp::Device::Instance()->CreateTexture());
         map.texture->SetName("Shadows of the sun");
+        map.drawnSize = {0, 0};
         if (!map.texture->Create(
                 {.width = side, .height = side, .format = sp::Texture::FormatDepth, .renderTarget = true}))
         {
@@ -183,8 +184,9 @@ void ShadowScene::Aim(Map& map, const Math::Matrix3f& axes, float start, float e
     map.projection = {{{2 / size.x, 0, 0, 0}, {0, 2 / size.y, 0, 0}, {0, 0, 1 / depth, 0}, {0, 0, 0, 1}}};
 }
 
-void ShadowScene::Prepare(float)
+void ShadowScene::Prepare(float seconds)
 {
+    mLoad.Update(seconds);
     const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere();
     const ShadowSettings& settings = ShadowSettings::Get();
     mNear.view.SetActive(false);
@@ -201,6 +203,20 @@ void ShadowScene::Prepare(float)
     const ShadowSettings::Range& range = settings.farMap;
     Aim(mFar, axes, range.override ? range.start : 0,
         std::min(range.override ? range.end : FarRange, shadowRange[1]));
+}
+
+/// In the frame in which the simulation ran, which has enough to do. The shadows of an army, seen from above,
+/// lag behind by less than a point of the screen.
+bool ShadowScene::IsLastMapGood() const
+{
+    const Math::Matrix4f &now = mFar.view.GetCamera().transform, &last = mFar.drawnFrom.transform;
+    const auto isNear = [&](int row, float distance) {
+        const Math::Vector4f way = now.row[row] + last.row[row] * -1;
+        return Math::LengthSquared(Vector3f{way.x, way.y, way.z}) <= distance * distance;
+    };
+    return mLoad.IsHigh() && mFar.view.IsActive() && !mNear.view.IsActive() && mFar.texture &&
+           mFar.view.GetVisibleObjects().size() >= ShadowSettings::Get().army &&
+           mFar.size == mFar.drawnSize && isNear(0, 0) && isNear(2, 0) && isNear(3, Margin);
 }
 
 bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName)
@@ -235,6 +251,8 @@ bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName
         End();
         device.RestoreTargets(before);
     }
+    map.drawnFrom = map.view.GetCamera();
+    map.drawnSize = map.size;
 
     // from clip space to texture and depth; a little towards the sun, or surfaces would shade themselves
     const float texel = std::max(map.size.x, map.size.y) / float(map.texture->GetWidth());
@@ -254,7 +272,7 @@ void ShadowScene::Render()
         return;
     }
     device->SetOption(KeyOf("shadow"), KeyOf("off"));
-    if (!Draw(mFar, "ShadowMatrix", "ShadowTexture"))
+    if (!IsLastMapGood() && !Draw(mFar, "ShadowMatrix", "ShadowTexture"))
     {
         return;
     }

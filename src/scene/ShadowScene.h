@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <memory>
 
+#include "scene/FrameLoad.h"
 #include "scene/Scene.h"
 #include "viz/View.h"
 
@@ -30,6 +31,7 @@ struct ShadowSettings
     // For developers.
     bool isOff = false;
     uint32_t resolution = 0; // side of the shadow map; 0: as the player's choice has it
+    size_t army = 500;       // objects whose shadows may lag a frame behind, as many are only seen from afar
 };
 
 /// The shadows that the sun throws on what the world scene will draw after it. Shaders take them in with the
@@ -56,6 +58,8 @@ private:
         Math::Vector2f size{0, 0}; // of what the texture covers
         std::unique_ptr<sp::Texture> texture;
         Math::Matrix4f projection = Math::Identity4;
+        MathPrim::Camera drawnFrom; // what the texture shows
+        Math::Vector2f drawnSize{0, 0};
     };
 
     /// What the player sees of the land between two distances, along the axes of the sun's view: right, up
@@ -63,6 +67,7 @@ private:
     /// False: only sky.
     bool FindSight(const Math::Matrix3f& axes, float start, float end, MathPrim::BoundingBox& sight) const;
     void Aim(Map& map, const Math::Matrix3f& axes, float start, float end) const;
+    bool IsLastMapGood() const;
     static bool MakeTexture(Map& map);
 
     /// Gives the shaders the map under these names. False when there is none.
@@ -70,4 +75,5 @@ private:
 
     GameView& mOwner;
     Map mNear, mFar;
+    FrameLoad mLoad;
 };

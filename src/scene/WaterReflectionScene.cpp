@@ -7,7 +7,6 @@
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
-#include "kits/world/World.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
 #include "scene/WorldScene.h"
@@ -158,8 +157,9 @@ WaterReflectionScene::~WaterReflectionScene()
     }
 }
 
-void WaterReflectionScene::Prepare(float)
+void WaterReflectionScene::Prepare(float seconds)
 {
+    mLoad.Update(seconds);
     mCamera = mOwner.GetWorldScene()->ChooseCamera();
     const auto* ground = dynamic_cast<const Viz::Ground*>(mOwner.GetTerrain());
     Viz::Ground::WaterInSight water;
@@ -191,7 +191,7 @@ bool WaterReflectionScene::MakeTextures(int width, int height)
     };
     mReflection = make("Reflections on water", sp::Texture::FormatColour);
     mDepth = make("Depths of the reflections on water", sp::Texture::FormatDepth);
-    mReflectionAge = 0;
+    mReflectionUses = 0;
     return mReflection && mDepth;
 }
 
@@ -211,7 +211,7 @@ void WaterReflectionScene::Render()
     RenderConfig::ApplyWaterReflection(level, isDrawn);
     if (!isDrawn)
     {
-        mReflectionAge = 0;
+        mReflectionUses = 0;
         return;
     }
     if (IsLastReflectionGood())
@@ -231,17 +231,15 @@ void WaterReflectionScene::Render()
     device->SetGlobalTexture(KeyOf("WaterReflection_Picture"), mReflection.get());
 }
 
-/// The frame in which the simulation ran takes longest as it is. Nobody sees that ripples show an army where
-/// it was a frame ago, unless the camera moves much or frames are few.
+/// Nobody sees that ripples show an army where it was a frame or two ago, unless the camera moves much or
+/// frames are few.
 bool WaterReflectionScene::IsLastReflectionGood()
 {
-    constexpr int leastAge = 3;
-    const uint32_t frame = World::Current() ? World::Current()->GetCurrentFrame() : 0;
-    const bool hasSimulated = std::exchange(mWorldFrame, frame) != frame;
     const bool isStill = IsAlmostSame(mLastCamera, mCamera, mLevel);
     mLastCamera = mCamera;
-    const bool isGood = hasSimulated && isStill && mReflectionAge >= leastAge;
-    mReflectionAge = hasSimulated ? 0 : mReflectionAge + 1;
+    const int mostUses = 1 + mLoad.IsHigh() + mLoad.AreFramesMany();
+    const bool isGood = isStill && mReflectionUses > 0 && mReflectionUses < mostUses;
+    mReflectionUses = isGood ? mReflectionUses + 1 : 1;
     return isGood;
 }
 

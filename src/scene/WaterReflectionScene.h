@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "scene/FrameLoad.h"
 #include "scene/Scene.h"
 #include "viz/View.h"
 
@@ -37,8 +38,8 @@ private:
     std::vector<uint8_t> mCells;         // of the ground: which are wet
     std::vector<Viz::Object*> mMirrored; // of this frame; kept for its memory
     int mCellAge = 0;                    // frames
-    MathPrim::Camera mLastCamera;        // of the last frame
-    uint32_t mWorldFrame = 0;            // of the simulation, when the scene was last rendered
-    int mReflectionAge = 0;              // frames since there was none, or since the simulation ran
+    FrameLoad mLoad;
+    MathPrim::Camera mLastCamera; // of the last frame
+    int mReflectionUses = 0;      // frames that have shown it; 0: there is none
     std::unique_ptr<sp::Texture> mReflection, mDepth;
 };

@@ -2,6 +2,7 @@
 #include "kits/calc/Vector.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
+#include "scene/ShadowScene.h"
 #include "scene/weather/Atmosphere.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/WaterSurfaceSettings.h"
@@ -34,15 +35,19 @@ public:
         RunFrame();
     }
 
-    /// How often something is drawn in a frame.
-    int CountDraws(const char* shader, float seconds = 0.02f)
+    std::vector<sp::Device::DrawRecord> RecordFrame(float seconds)
     {
         std::vector<sp::Device::DrawRecord> draws;
         sp::Device::Instance()->SetRecorder(&draws);
         RunFrame(seconds);
         sp::Device::Instance()->SetRecorder(nullptr);
-        return int(std::count_if(draws.begin(), draws.end(),
-                                 [shader](const auto& draw) { return draw.shader == shader; }));
+        return draws;
+    }
+
+    /// How often something is drawn in a frame.
+    int CountDraws(const char* shader, float seconds = 0.02f)
+    {
+        return int(std::ranges::count(RecordFrame(seconds), shader, &sp::Device::DrawRecord::shader));
     }
 };
 
@@ -95,23 +100,38 @@ TEST(River, MirrorsTheLandAndTheSky)
     EXPECT_EQ(match.CountDraws("sky"), 1) << "no water, no cost";
 }
 
-/// In the frame in which the simulation runs.
-TEST(River, ShowsItsLastReflectionOnceMoreWhenFramesAreMany)
+/// Reflections in every second frame, and in that in which the simulation runs neither them nor the shadows
+/// of an army.
+TEST(River, ShowsReflectionsAndShadowsOnceMoreWhenFramesAreMany)
 {
     TestGame::Get();
     const Screen screen(Width, Height);
     RiverMatch match;
     match.Look(30, -25, 45, 20, 135);
-    const auto countReflections = [&](int framesPerSecond) {
-        int count = 0;
+    struct Drawn
+    {
+        int reflections = 0, shadows = 0;
+        bool operator==(const Drawn&) const = default;
+    };
+    const auto count = [&](int framesPerSecond) {
+        Drawn drawn;
         for (int i = 0; i < 8; ++i)
         {
-            count += match.CountDraws("sky", 1 / float(framesPerSecond)) - 1;
+            const std::vector<sp::Device::DrawRecord> draws = match.RecordFrame(1 / float(framesPerSecond));
+            drawn.reflections += int(std::ranges::count(draws, "sky", &sp::Device::DrawRecord::shader)) - 1;
+            drawn.shadows += std::ranges::any_of(draws, [](const sp::Device::DrawRecord& draw) {
+                return std::ranges::count(draw.techniques, KeyOf("shadowcaster")) > 0;
+            });
         }
-        return count;
+        return drawn;
     };
-    EXPECT_EQ(countReflections(64), 7);
-    EXPECT_EQ(countReflections(World::FramesPerSecond), 8);
+    EXPECT_EQ(count(64).shadows, 8) << "one sees those of a few from near";
+    const size_t army = std::exchange(ShadowSettings::Get().army, 1);
+    const Drawn many = count(64);
+    EXPECT_EQ(many.shadows, 7);
+    EXPECT_NEAR(many.reflections, 4, 1);
+    EXPECT_EQ(count(World::FramesPerSecond), (Drawn{8, 8}));
+    ShadowSettings::Get().army = army;
 }
 
 TEST(River, LooksTheSameAtTheSameTime)

@@ -298,13 +298,9 @@ void Battlefield::PressLeft(const Plat::InputEvent& event)
         mStart = mEnd;
         mWidget->RequestMouseLock();
     }
-    else if (Entity* target = Pick(event.x, event.y); target && mHud.IsEnemy(*target))
-    {
-        Order(event);
-    }
     else if (mContext.hitTest && mContext.hitTest->PickGround(event.x, event.y, place))
     {
-        mHud.AttackMove({place.x, place.z}, Hud::IsShiftHeld(event));
+        mHud.AttackMove({place.x, place.z}, Pick(event.x, event.y), Hud::IsShiftHeld(event));
     }
 }
 

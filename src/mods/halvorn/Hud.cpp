@@ -844,8 +844,13 @@ void Hud::PrepareAttackMove()
     mIsAttackMoveNext = player && !mSelection.GetSquads(*player).empty();
 }
 
-void Hud::AttackMove(Math::Vector2f place, bool append)
+void Hud::AttackMove(Math::Vector2f place, Entity* target, bool append)
 {
+    if (target && target->GetOwner() && IsEnemy(*target))
+    {
+        OrderTo(place, target, append);
+        return;
+    }
     Player* player = GetCommander();
     const Selection::Squads squads = player ? mSelection.GetSquads(*player) : Selection::Squads();
     if (squads.empty())

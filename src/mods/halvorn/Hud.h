@@ -77,7 +77,8 @@ public:
     /// A right click: squads attack an enemy and go anywhere else. A selected building sends what it makes
     /// there.
     void OrderTo(Math::Vector2f place, Entity* target, bool append);
-    void AttackMove(Math::Vector2f place, bool append);
+    /// An attack, when a player's own thing is pointed at. A house is not what one means there.
+    void AttackMove(Math::Vector2f place, Entity* target, bool append);
     void Stop();
 
     /// By the selected building, or the first that can.

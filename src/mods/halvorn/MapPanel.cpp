@@ -117,7 +117,7 @@ bool MapPanel::OnMouse(const Plat::InputEvent& event)
         const Math::Vector3f place = GetPlace(event);
         if (mHud.TakeAttackMove())
         {
-            mHud.AttackMove({place.x, place.z}, Hud::IsShiftHeld(event));
+            mHud.AttackMove({place.x, place.z}, nullptr, Hud::IsShiftHeld(event));
             return true;
         }
         mIsSteering = true;

@@ -97,6 +97,20 @@ TEST_F(HudTest, TheSelectedSquadsObey)
     EXPECT_FALSE(GetOrder());
 }
 
+TEST_F(HudTest, SquadsOnAnAttackMoveLeaveHousesAlone)
+{
+    Entity* house = match.world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\house"), nullptr, {0, 50});
+    ASSERT_TRUE(house && hud->IsEnemy(*house)); // a right click would attack it
+    hud->Select(GetSquad(0)->GetEntities(), false);
+    hud->AttackMove({0, 50}, house, false);
+    Wait();
+    ASSERT_TRUE(GetOrder());
+    EXPECT_EQ(GetOrder()->kind, Order::AttackMove);
+    hud->AttackMove({0, 0}, GetSquad(1)->GetEntities().front(), false);
+    Wait();
+    EXPECT_EQ(GetOrder()->kind, Order::Attack);
+}
+
 TEST_F(HudTest, ASelectedBuildingMakesSquadsAndSendsThemWhereItWasTold)
 {
     Entity* home = me->GetEntities().front();
@@ -126,7 +140,7 @@ TEST_F(HudTest, ASavedSelectionComesBackWithoutTheDead)
     RamStream in(bytes);
     Chunky reader(in);
     hud->RestoreState(reader);
-    hud->AttackMove({0, 50}, false);
+    hud->AttackMove({0, 50}, nullptr, false);
     Wait();
     EXPECT_EQ(match.commands.executed, 1u);
     EXPECT_EQ(GetOrder()->kind, Order::AttackMove);

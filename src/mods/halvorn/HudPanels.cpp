@@ -376,10 +376,14 @@ void HudPanels::ShowResult()
     const int seconds = int(std::ceil(mHud.GetSecondsToLeave()));
     const bool isCovered = UI::ScreenManager::i()->IsCovered(Hud::ScreenName); // by a smaller dialog
     mGameOver.SetVisible(seconds > 0 && !isCovered);
-    mBanner.SetVisible(seconds <= 0); // which stands at the same place
     if (!Renew(mShownTimeToLeave, seconds))
     {
         return;
+    }
+    if (seconds > 0) // the result stands where banners do, but a medal is to be seen as well
+    {
+        constexpr float gap = 0.02f;
+        mBanner.SetPosition(mBanner.GetPosition().x, mGameOver.GetRect().ymax + gap);
     }
     mResult.SetText(LocString(mHud.GetResultText()));
     mReason.SetText(LocString(mHud.GetReasonText()));

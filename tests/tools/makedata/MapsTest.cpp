@@ -102,7 +102,7 @@ TEST_F(DemoMaps, MissionsRunToTheirEnd)
         for (const char* function :
              {"Vesk_AwardMedal", "Game_EnableInput", "FOW_SetUnknownIntensity", "Sound_Play2D",
               "Camera_AutoRotate", "Camera_StopAutoRotating", "Camera_ResetToDefault",
-              "Camera_FocusOnTargetPos", "Vesk_GetMedalName", "Loc_FormatText1",
+              "Camera_FocusOnTargetPos", "Vesk_GetMedalName", "Loc_FormatText1", "Loc_ToAnsi",
               "Game_ShowSystemMessage"}) // the program's, which isn't here
         {
             scripts.GetState()->RunString(std::string("function ") + function + "() end", false);

@@ -146,6 +146,7 @@ void GameVisImp::ChoosePosed(float seconds)
 /// would swallow their sounds.
 void GameVisImp::StartShotActions(float seconds)
 {
+    const bool hasSimulated = std::exchange(mHasSimulated, false);
     if (mMatch.IsPaused())
     {
         return;
@@ -155,7 +156,7 @@ void GameVisImp::StartShotActions(float seconds)
     const NISRecorder* recorder = NISRecorder::Find(); // notes when they start
     const bool isRecording = recorder && recorder->IsRecording();
     actions.SetSpread(seconds * leastFrames < World::FrameSeconds && !isRecording);
-    if (!std::exchange(mHasSimulated, false))
+    if (!hasSimulated)
     {
         actions.StartSome();
     }

@@ -134,6 +134,15 @@ TEST(FrameRate, LimbsFarAwayMoveInEverySecondFrame)
     EXPECT_EQ(countPoses(20, Usual), 30);
     EXPECT_NEAR(countPoses(85, Usual), 13, 3);
     EXPECT_EQ(countPoses(85, Usual / 2), 30);
+
+    const uint32_t frame = match.game.GetCurrentFrame();
+    while (match.game.GetCurrentFrame() == frame)
+    {
+        match.game.Update(true, 1.0f / Usual);
+    }
+    match.game.RequestPause(true, true); // as a script does that has just run
+    match.RunAt(Usual, World::FrameSeconds);
+    EXPECT_NE(AnimatorVisual::posedFromAfar, 0) << "he slides to where he stops";
 }
 
 TEST(FrameRate, TheWorldCanStopBetweenTwoFrames)

@@ -399,7 +399,7 @@ void HudPanels::ShowResult()
 LocString HudPanels::DescribeMatch() const
 {
     const World* world = World::Current();
-    const LocString time = FormatTime(world ? int(world->GetCurrentFrame() / World::FramesPerSecond) : 0);
+    const LocString time = FormatTime(world ? mHud.GetLosses().GetSeconds(*world) : 0);
     const LocString ours = Localizer::Number(mHud.GetLosses().GetOurs()),
                     theirs = Localizer::Number(mHud.GetLosses().GetTheirs());
     if (!mHud.HasVictoryPoints())

@@ -4,7 +4,7 @@
 
 namespace Halvorn
 {
-static constexpr uint32_t DataChunk = dbChannel("HVNL");
+static constexpr uint32_t DataChunk = dbChannel("HVNL"), Version = 2;
 
 void Losses::Update(const World& world, const Player& viewer)
 {
@@ -12,6 +12,7 @@ void Losses::Update(const World& world, const Player& viewer)
     {
         return;
     }
+    mFirstFrame = mFirstFrame == None ? mFrame : mFirstFrame;
     for (const Known& known : mAlive)
     {
         const Squad* squad = world.FindSquad(known.squad);
@@ -30,24 +31,32 @@ void Losses::Update(const World& world, const Player& viewer)
     }
 }
 
+int Losses::GetSeconds(const World& world) const
+{
+    return mFirstFrame == None ? 0 : int((world.GetCurrentFrame() - mFirstFrame) / World::FramesPerSecond);
+}
+
 void Losses::Save(Chunky& out) const
 {
-    out.WriteDataChunk(DataChunk, 1);
+    out.WriteDataChunk(DataChunk, Version);
     out.WriteI32(mOurs);
     out.WriteI32(mTheirs);
+    out.WriteU32(mFirstFrame);
     out.PopChunk();
 }
 
 void Losses::Load(Chunky& in)
 {
     Clear();
+    mFirstFrame = 0; // older saved games don't tell it
     if (!in.ScanNextChunk(Chunky::DataChunk, DataChunk))
     {
         return;
     }
-    in.ReadDataChunk(DataChunk, 1);
+    const uint32_t version = in.ReadDataChunk(DataChunk, Version).GetVersion();
     mOurs = in.ReadI32();
     mTheirs = in.ReadI32();
+    mFirstFrame = version < 2 ? 0 : in.ReadU32();
     in.PopChunk();
 }
 }

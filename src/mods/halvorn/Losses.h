@@ -7,7 +7,7 @@
 
 namespace Halvorn
 {
-/// Counts the squads that the sides have lost, for the end of the match.
+/// Counts what the match has cost, for its end: squads of both sides, and time.
 class Losses
 {
 public:
@@ -18,11 +18,16 @@ public:
     int GetOurs() const { return mOurs; }
     int GetTheirs() const { return mTheirs; }
 
+    /// Since the first look: a counterattack goes on in the world of the mission before.
+    int GetSeconds(const World&) const;
+
     /// In a chunk of its own, which older saved games lack.
     void Save(Chunky&) const;
     void Load(Chunky&);
 
 private:
+    static constexpr uint32_t None = ~0u;
+
     struct Known
     {
         uint32_t squad; // id
@@ -31,6 +36,6 @@ private:
 
     std::vector<Known> mAlive;
     int mOurs = 0, mTheirs = 0;
-    uint32_t mFrame = ~0u; // of the simulation
+    uint32_t mFrame = None, mFirstFrame = None; // of the simulation
 };
 }

@@ -48,6 +48,11 @@ protected:
         match.Begin();
         me = match.GetPlayer(0);
         hud = static_cast<Hud*>(match.mod.GuiInterface());
+        StartHud();
+    }
+
+    void StartHud()
+    {
         HudContext context;
         context.commands = &match.commands;
         context.ui = &program;
@@ -298,4 +303,24 @@ TEST_F(HudTest, CountsTheSquadsThatBothSidesLost)
     hud->Update(0.1f);
     EXPECT_EQ(hud->GetLosses().GetOurs(), 2);
     EXPECT_EQ(hud->GetLosses().GetTheirs(), 1);
+}
+
+TEST_F(HudTest, TimeCountsFromTheBeginningOfAMissionInAnOlderWorld)
+{
+    match.RunSeconds(20); // of the mission before
+    hud->Shutdown();
+    StartHud();
+    hud->Update(0.1f);
+    match.RunSeconds(5);
+    std::vector<uint8_t> bytes;
+    RamStream out(bytes);
+    Chunky writer(out);
+    hud->SaveState(writer);
+
+    RamStream in(bytes);
+    Chunky reader(in);
+    hud->RestoreState(reader);
+    match.RunSeconds(5);
+    hud->Update(0.1f);
+    EXPECT_EQ(hud->GetLosses().GetSeconds(*match.world), 10);
 }

@@ -4,6 +4,7 @@
 #include "kits/world/Extensions.h"
 #include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/Outlook.h"
+#include "mods/halvorn/VictoryRules.h"
 
 using namespace Halvorn;
 
@@ -73,6 +74,24 @@ TEST(ComputerPlayer, FirstLeavesTheSupplyPointsAtAHumansCampToHim)
         EXPECT_GT(CountPoints(match.GetPlayer(2)), 1);
         match.RunSeconds(100);
         EXPECT_EQ(point->GetOwner(), match.GetPlayer(2));
+    }
+}
+
+/// He has as many squads as one can buy in that time with two supply points.
+TEST(ComputerPlayer, HardsFirstAttackCanBeHeld)
+{
+    for (int seed = 1; seed <= 4; ++seed)
+    {
+        Skirmish match({.seed = seed, .difficulties = {1, 2}});
+        match.Begin();
+        match.computers[0]->Stop();
+        for (const float ahead : {18.0f, 24.0f, 30.0f})
+        {
+            SpawnRifles(match, 0, {ahead - 100, 18 - 100});
+        }
+        match.RunSeconds(265); // the next one begins at 270
+        EXPECT_TRUE(HasHeadquarters(*match.GetPlayer(0))) << "seed " << seed;
+        EXPECT_FALSE(match.GetPlayer(0)->GetSquads().empty()) << "seed " << seed;
     }
 }
 

@@ -33,6 +33,9 @@ TEST(MutatedScripts, OfMissionsAreRefusedOrPlayed)
 
 TEST(MutatedScripts, CallAnyFunctionWithAnything)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "the thread sanitizer keeps memory for each Lua error: 20 GB here";
+#endif
     constexpr const char* values = R"(
         odd = { 0, 1, -1, 2.5, 1e9, -1e30, 0/0, 1/0, '', 'village', '../x', '%s%n', 'sbps\\halvorn\\tank',
             'ebps\\halvorn\\tank', 'medalbps\\village', true, false, {}, { 1, 2, 3 }, { 0/0, 1e30, 0 }, { {} }, print,

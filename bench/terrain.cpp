@@ -6,6 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/vault/FilePath.h"
+#include "terrain/TerrainMeshBuilder.h"
 #include "terrain/TerrainPainting.h"
 #include "tests/support/Folders.h"
 #include "tests/terrain/TestLand.h"
@@ -88,6 +89,7 @@ void Crater(benchmark::State& state)
         const Math::Vector2f place{float((random >> 22) % side), float((random >> 12) % side)};
         terrain->GetDeformationInterface()->Deform(place - Math::Vector2f{0.5f, 0.5f} * float(side), {8, 8},
                                                    0, Bowl(), false);
+        Dirt::TerrainMeshBuilder::UpdateChunks(terrain->GetParts());
     }
 }
 BENCHMARK(Crater)->Arg(256)->Arg(1024)->Iterations(500)->Unit(benchmark::kMillisecond);

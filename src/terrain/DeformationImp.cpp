@@ -7,7 +7,6 @@
 #include "kits/calc/Exact.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
-#include "terrain/TerrainMeshBuilder.h"
 #include "terrain/TerrainParts.h"
 #include "terrain/mesh/TerrainLod.h"
 
@@ -274,13 +273,8 @@ void DeformationImp::RebuildChunks(const MathPrim::Rect2i& vertices)
     }
     for (const auto [column, row] : touched)
     {
-        if (ChunkRenderRecord* chunk = mParts.chunkManager->Find(column, row))
-        {
-            TerrainMeshBuilder::BuildChunkMesh(mParts, *chunk);
-            mParts.chunkManager->OnChunkChanged(*chunk);
-        }
+        mParts.chunkManager->MarkOutdated(column, row);
     }
-    mParts.chunkManager->RefreshBounds();
 }
 
 void DeformationImp::SaveOffsets(Chunky& out) const

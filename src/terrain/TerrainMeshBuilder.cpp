@@ -128,9 +128,25 @@ void TerrainMeshBuilder::BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& n
     node.record->waterLightContext.Reset();
 }
 
+void TerrainMeshBuilder::UpdateChunks(TerrainParts& parts)
+{
+    TChunkManager& chunks = *parts.chunkManager;
+    if (!chunks.HasOutdated())
+    {
+        return;
+    }
+    for (ChunkRenderRecord* chunk : chunks.TakeOutdated())
+    {
+        BuildChunkMesh(parts, *chunk);
+        chunks.OnChunkChanged(*chunk);
+    }
+    chunks.RefreshBounds();
+}
+
 void TerrainMeshBuilder::BuildAll(TerrainParts& parts)
 {
     TChunkManager& chunks = *parts.chunkManager;
+    chunks.TakeOutdated();
     chunks.ForEachIn(chunks.GetGridRect(), [&](ChunkRenderRecord& chunk) {
         BuildChunkMesh(parts, chunk);
         BuildWaterMesh(parts, chunk);

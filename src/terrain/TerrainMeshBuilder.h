@@ -15,6 +15,9 @@ void BuildWaterMesh(TerrainParts& parts, ChunkRenderRecord& chunk);
 /// A square of chunks in one piece. Leaves the node without a mesh where that can't be.
 void BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& node);
 
+/// The chunks whose ground has changed since they were built.
+void UpdateChunks(TerrainParts& parts);
+
 /// All chunks, and the squares that they form.
 void BuildAll(TerrainParts& parts);
 }

@@ -437,6 +437,7 @@ TEST_F(GroundFrame, CratersLeaveNothingOldUnderRoadsMarksAndWater)
         draw(*seen);
         const std::vector<uint32_t> whole = pixels;
         Dig(*seen, 1, 1, 1.5f);
+        draw(*seen); // the next one shows the crater
         draw(*seen);
         EXPECT_EQ(CountHoles(), 0);
         EXPECT_GT(CountChangesSince(whole), 500);
@@ -444,6 +445,7 @@ TEST_F(GroundFrame, CratersLeaveNothingOldUnderRoadsMarksAndWater)
         const std::vector<uint32_t> dug = pixels;
         const auto unseen = make();
         Dig(*unseen, 1, 1, 1.5f);
+        unseen->PrepareChunks();
         draw(*unseen);
         EXPECT_LT(CountChangesSince(dug), 10);
     }

@@ -94,6 +94,7 @@ TEST(Meshes, CratersLeaveNoCracksAndNoOldMeshes)
     terrain->PrepareChunks();
     Dirt::TerrainParts& parts = terrain->GetParts();
     const auto check = [&] {
+        terrain->PrepareChunks();
         Sides sides;
         parts.chunkManager->ForEachIn({0, 3, 0, 3}, [&](const Dirt::ChunkRenderRecord& chunk) {
             BuilderMesh mesh;
@@ -113,6 +114,7 @@ TEST(Meshes, CratersLeaveNoCracksAndNoOldMeshes)
     auto& ground = *terrain->GetDeformationInterface();
     const std::unique_ptr<Dirt::DeformationImp::UndoDesc> undo(
         ground.Deform({1, 30}, {9, 4}, 0.5f, FlatBrush(9, false), true));
+    terrain->PrepareChunks();
     EXPECT_TRUE(parts.chunkManager->quadtree.GetRoot().dirty);
     EXPECT_LE(parts.chunkManager->quadtree.GetRoot().bounds.min.y, -9);
     ground.Undo(undo.get());

@@ -57,6 +57,15 @@ float TChunkManager::GetVisibleWaterLevel(int column, int row, const MathPrim::F
     return box && frustum.IntersectsBox5(*box) ? GetWaterLevel(column, row) : 0;
 }
 
+void TChunkManager::MarkOutdated(int column, int row)
+{
+    ChunkRenderRecord* chunk = Find(column, row);
+    if (chunk && std::ranges::find(mOutdated, chunk) == mOutdated.end())
+    {
+        mOutdated.push_back(chunk);
+    }
+}
+
 void TChunkManager::OnChunkChanged(const ChunkRenderRecord& chunk)
 {
     quadtree.MarkDirty(chunk.column, chunk.row);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "kits/calc/Camera.h"
@@ -40,6 +41,11 @@ public:
     const MathPrim::BoundingBox* GetBox(int column, int row) const;
     const MathPrim::BoundingBox* GetWaterBox(int column, int row) const;
 
+    /// The ground has changed there: TerrainMeshBuilder::UpdateChunks is to build the chunk's mesh anew.
+    void MarkOutdated(int column, int row);
+    bool HasOutdated() const { return !mOutdated.empty(); }
+    std::vector<ChunkRenderRecord*> TakeOutdated() { return std::exchange(mOutdated, {}); }
+
     /// It has a new mesh: the squares that it lies in get their heights now, and their meshes when seen.
     void OnChunkChanged(const ChunkRenderRecord& chunk);
 
@@ -53,6 +59,7 @@ public:
 private:
     uint32_t mColumns, mRows;
     std::vector<std::unique_ptr<ChunkRenderRecord>> mRecords;
+    std::vector<ChunkRenderRecord*> mOutdated; // each once
     MathPrim::BoundingBox mBounds = MathPrim::BoundingBox::Empty();
 };
 

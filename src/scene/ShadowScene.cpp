@@ -209,14 +209,24 @@ void ShadowScene::Prepare(float seconds)
 /// lag behind by less than a point of the screen.
 bool ShadowScene::IsLastMapGood() const
 {
+    const ShadowSettings& settings = ShadowSettings::Get();
+    if (!mLoad.IsHigh() || !mFar.view.IsActive() || mNear.view.IsActive() || !mFar.texture ||
+        !(mFar.size == mFar.drawnSize) || mFar.view.GetVisibleObjects().size() < settings.army)
+    {
+        return false;
+    }
+    SimTerrainBounds land{};
+    if (const SimTerrain* terrain = mOwner.GetTerrain())
+    {
+        terrain->GetBounds(land);
+    }
     const Math::Matrix4f &now = mFar.view.GetCamera().transform, &last = mFar.drawnFrom.transform;
     const auto isNear = [&](int row, float distance) {
         const Math::Vector4f way = now.row[row] + last.row[row] * -1;
         return Math::LengthSquared(Vector3f{way.x, way.y, way.z}) <= distance * distance;
     };
-    return mLoad.IsHigh() && mFar.view.IsActive() && !mNear.view.IsActive() && mFar.texture &&
-           mFar.view.GetVisibleObjects().size() >= ShadowSettings::Get().army &&
-           mFar.size == mFar.drawnSize && isNear(0, 0) && isNear(2, 0) && isNear(3, Margin);
+    return mOwner.currentCamera && mOwner.currentCamera->transform.row[3].y - land.minY >= settings.height &&
+           isNear(0, 0) && isNear(2, 0) && isNear(3, Margin);
 }
 
 bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName)

@@ -31,7 +31,10 @@ struct ShadowSettings
     // For developers.
     bool isOff = false;
     uint32_t resolution = 0; // side of the shadow map; 0: as the player's choice has it
-    size_t army = 500;       // objects whose shadows may lag a frame behind, as many are only seen from afar
+
+    // The shadows of so many objects may lag a frame behind when the eye is so high above the lowest ground.
+    size_t army = 500;
+    float height = 40;
 };
 
 /// The shadows that the sun throws on what the world scene will draw after it. Shaders take them in with the

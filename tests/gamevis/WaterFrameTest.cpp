@@ -126,12 +126,15 @@ TEST(River, ShowsReflectionsAndShadowsOnceMoreWhenFramesAreMany)
         return drawn;
     };
     EXPECT_EQ(count(64).shadows, 8) << "one sees those of a few from near";
-    const size_t army = std::exchange(ShadowSettings::Get().army, 1);
+    const ShadowSettings settings = ShadowSettings::Get();
+    ShadowSettings::Get().army = 1;
+    EXPECT_EQ(count(64).shadows, 8) << "nor an army's";
+    ShadowSettings::Get().height = 0;
     const Drawn many = count(64);
     EXPECT_EQ(many.shadows, 7);
     EXPECT_NEAR(many.reflections, 4, 1);
     EXPECT_EQ(count(World::FramesPerSecond), (Drawn{8, 8}));
-    ShadowSettings::Get().army = army;
+    ShadowSettings::Get() = settings;
 }
 
 TEST(River, LooksTheSameAtTheSameTime)

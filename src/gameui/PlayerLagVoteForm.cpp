@@ -49,17 +49,33 @@ void PlayerLagVoteForm::UpdateCounts(PlayerRow& row)
 
 void PlayerLagVoteForm::Refresh()
 {
-    for (const std::unique_ptr<PlayerRow>& row : mRows)
+    if (!IsOpen())
     {
-        UpdateCounts(*row);
+        return;
+    }
+    for (size_t i = mRows.size(); i-- > 0;)
+    {
+        if (mUI.GetMatch().IsPeerThere(mRows[i]->station))
+        {
+            UpdateCounts(*mRows[i]);
+        }
+        else
+        {
+            mRows.erase(mRows.begin() + ptrdiff_t(i));
+            mList.DeleteItem(int(i));
+        }
+    }
+    if (mRows.empty())
+    {
+        Close();
     }
 }
 
 void PlayerLagVoteForm::Vote()
 {
+    Close(); // each vote refreshes an open form, which may change its rows
     for (const std::unique_ptr<PlayerRow>& row : mRows)
     {
         mUI.GetMatch().VoteToKick(row->station, row->kick.GetChecked());
     }
-    Close();
 }

@@ -16,6 +16,8 @@ public:
 
     /// Opens the form, or joins the list that is open. info: who asks; shown when the form opens.
     void AddPlayer(const GameInfo::PlayerSlot& lagging, const LocString& info);
+
+    /// Drops those who have left; without anybody to vote on the form closes.
     void Refresh();
 
 private:

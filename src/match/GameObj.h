@@ -173,6 +173,7 @@ public:
     int GetLagVoteState(StationId station) const;
     int CountKickVotes(StationId station) const;
     void VoteToKick(StationId station, bool kick);
+    bool IsPeerThere(StationId station) const;   // also false when this machine has left the session
     bool IsPeerWaiting(StationId station) const; // the next frame waits for his orders
     std::optional<float> GetPeerLoadProgress(uint64_t userId) const;
 

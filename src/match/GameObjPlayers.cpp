@@ -8,6 +8,7 @@
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObjData.h"
 #include "match/GameObjSteps.h"
+#include "match/lockstep/PeerLink.h"
 #include "match/replay/GameRecorder.h"
 #include "match/replay/RecordedCommands.h"
 
@@ -319,6 +320,12 @@ void GameObj::VoteToKick(StationId station, bool kick)
     {
         mData->peers->VoteToKick(station, kick);
     }
+}
+
+bool GameObj::IsPeerThere(StationId station) const
+{
+    const PeerLink* link = mData->peers ? mData->peers->GetLink() : nullptr;
+    return link && link->HasStation(link->GetLocalStation()) && link->HasStation(station);
 }
 
 bool GameObj::IsPeerWaiting(StationId station) const

@@ -78,7 +78,7 @@ public:
 
     /// Lets the local player vote about a lagging one.
     virtual void AddPlayerToVoteOn(StationId from, StationId lagging) = 0;
-    virtual void RefreshLagVotes() = 0;
+    virtual void RefreshLagVotes() = 0; // after votes and complaints, and when a station has left
 
     /// What the HUD holds; null without an interface.
     virtual UIInterface* GetInterface() = 0;

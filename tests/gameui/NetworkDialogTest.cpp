@@ -145,6 +145,35 @@ TEST_F(NetworkedMatch, SlowPlayersAreVotedOn)
     EXPECT_EQ(mate.messages.size(), 2u); // a vote on each
 }
 
+TEST_F(NetworkedMatch, NobodyVotesOnPlayersWhoHaveLeft)
+{
+    match.Load();
+    for (const int station : {2, 3})
+    {
+        match.GetUI().AddPlayerToVoteOn(StationId(1), StationId(station));
+    }
+    hub.Remove(StationId(2));
+    UI::CustomListBox list("PlayerLagVoteForm", "LagVoteList");
+    ASSERT_EQ(list.GetItemCount(), 1);
+    EXPECT_TRUE(match.IsShown("PlayerLagVoteForm"));
+    UI::CustomListBoxItem row;
+    UI::TextLabel name;
+    row.RegisterProxy(name, "playerNameLabel");
+    list.BindCustomItem(0, row);
+    EXPECT_EQ(name.GetText(), u"Player 3");
+
+    hub.Remove(StationId(3));
+    EXPECT_FALSE(match.IsShown("PlayerLagVoteForm"));
+}
+
+TEST_F(NetworkedMatch, TheVoteEndsWhenThisMachineLeaves)
+{
+    match.Load();
+    match.GetUI().AddPlayerToVoteOn(StationId(1), StationId(3));
+    hub.Remove(StationId(1));
+    EXPECT_FALSE(match.IsShown("PlayerLagVoteForm"));
+}
+
 TEST_F(NetworkedMatch, TeamMatesHearWhatFollowsARemoval)
 {
     match.Load();

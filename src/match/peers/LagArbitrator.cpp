@@ -219,6 +219,7 @@ void LagArbitrator::OnStationLeft(StationId station, bool, PeerLink::Cause)
     {
         votes.erase(station);
     }
+    RefreshForm();
 }
 
 // Lag -----------------------------------------------------------------------------------------------------
@@ -282,7 +283,10 @@ void LagArbitrator::UpdateGrace(float seconds)
     std::vector<size_t> lagging;
     for (size_t slot = 0; slot < std::min(mGrace.size(), info.players.size()); ++slot)
     {
-        if (info.players[slot].type == GameInfo::RemoteHuman && IsLagging(slot, seconds))
+        // Whoever has left is a player until all agree on his last orders.
+        const GameInfo::PlayerSlot& player = info.players[slot];
+        if (player.type == GameInfo::RemoteHuman && mLink.HasStation(player.stationId) &&
+            IsLagging(slot, seconds))
         {
             lagging.push_back(slot);
         }

@@ -98,7 +98,8 @@ void LoadScreenTeams::Fill(uint32_t team, const Net::MatchInfo& lobby)
             continue;
         }
         const uint32_t position = next++;
-        if (position < kinds.size() && kinds[position] == ScenarioDesc::SlotAIHidden)
+        if (position < kinds.size() &&
+            (kinds[position] == ScenarioDesc::SlotHidden || kinds[position] == ScenarioDesc::SlotAIHidden))
         {
             continue;
         }
@@ -112,12 +113,11 @@ void LoadScreenTeams::Fill(uint32_t team, const Net::MatchInfo& lobby)
         row.flag.SetTexture(FEHelpers::GetTeamFlagTexture(slot.army, areFlagsOfSides).c_str());
         row.flag.SetVisible(info.GetPlayer(team * teamSize + position).IsPlayer());
     }
-    if (!shown.rows.empty())
-    {
-        UI::Rect2f list = shown.list.GetRect();
-        list.ymax = list.ymin + float(shown.rows.size()) * shown.list.GetItemHeight(0);
-        shown.list.SetRect(list);
-    }
+    const bool isAnybodyShown = !shown.rows.empty(); // an operation may hide all attackers
+    shown.title.SetVisible(isAnybodyShown);
+    UI::Rect2f list = shown.list.GetRect();
+    list.ymax = list.ymin + (isAnybodyShown ? float(shown.rows.size()) * shown.list.GetItemHeight(0) : 0.0f);
+    shown.list.SetRect(list);
 }
 
 void LoadScreenTeams::Update()

@@ -120,6 +120,13 @@ TEST_F(NetworkedMatch, TheLoadScreenShowsTheSeatsOfTheLobby)
     UI::ScreenManager::i()->Update(0);
     EXPECT_EQ(getName("team1_list", "name1_txt"), Localizer::GetString(562150).str());
     EXPECT_TRUE(isShown("cpu1_art") && !isShown("grpProgressIcons1"));
+
+    match.GetInfo().scenario.axisSlots = {ScenarioDesc::SlotAIHidden, ScenarioDesc::SlotHidden};
+    UI::ScreenManager::i()->DeactivateScreen("GameLoadScreen");
+    UI::ScreenManager::i()->ActivateScreen("GameLoadScreen");
+    EXPECT_EQ(UI::CustomListBox("GameLoadScreen", "team2_list").GetItemCount(), 0);
+    EXPECT_FALSE(UI::TextLabel("GameLoadScreen", "team2_title").IsVisible());
+    EXPECT_TRUE(UI::TextLabel("GameLoadScreen", "team1_title").IsVisible());
 }
 
 TEST_F(NetworkedMatch, SlowPlayersAreVotedOn)

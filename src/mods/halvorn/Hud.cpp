@@ -33,6 +33,7 @@ enum Text : int
     TooDearText = 5314,
     QueueFullText = 5315,
     AlliesFightOnText = 5319,
+    HelpIsComingText = 5353,
     PlayerBeatenText = 5347,
     OutOfPointsText = 5348,
     EnemyOutOfPointsText = 5349,
@@ -260,11 +261,12 @@ void Hud::WatchPlayers(World& world, const Player& local)
 void Hud::OnForcesLost(const Player& player, bool isLocal)
 {
     const bool hasLeft = player.IsPlayerDead() && player.GetResult() != int(PlayerResult::Killed);
+    const bool comesBack = !player.IsPlayerDead() && mSimulation.GetDirection().replacesLosses;
     if (isLocal && !player.IsPlayerDead())
     {
-        mBanners.ShowNotice(Localizer::GetString(AlliesFightOnText));
+        mBanners.ShowNotice(Localizer::GetString(comesBack ? HelpIsComingText : AlliesFightOnText));
     }
-    else if (!isLocal && !hasLeft && !mSimulation.IsCampaign()) // where camps come and go
+    else if (!isLocal && !hasLeft && !comesBack && !mSimulation.IsCampaign()) // where camps come and go
     {
         mBanners.ShowNotice(Localizer::FormatText(PlayerBeatenText, player.GetName()));
         tonekit::play(PlayerBeatenSound);

@@ -25,9 +25,10 @@ void Direction::Save(Chunky& out) const
     {
         out.WriteU32(player);
     }
+    out.WriteBool(replacesLosses);
 }
 
-void Direction::Load(Chunky& in, bool hasCount)
+void Direction::Load(Chunky& in, bool hasCount, bool hasReplacing)
 {
     goal.text = in.ReadI32();
     goal.number = in.ReadI32();
@@ -38,6 +39,7 @@ void Direction::Load(Chunky& in, bool hasCount)
     {
         restingComputers.insert(in.ReadU32());
     }
+    replacesLosses = hasReplacing && in.ReadBool();
 }
 
 bool MissionLibrary::RegisterFunctions(LuaConfig& state)
@@ -71,6 +73,7 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
         mDirection.goal = {text, number > 0 ? int(std::ceil(std::min(number, 1e6f))) : 0, count.value_or(0)};
     });
     bind("Mission_HideSupplies", [this](bool on) { mDirection.hidesSupplies = on; });
+    bind("Mission_ReplaceLosses", [this](bool on) { mDirection.replacesLosses = on; });
     bind("Mission_RestComputer", [this](Player* player, bool on) {
         if (player && on)
         {

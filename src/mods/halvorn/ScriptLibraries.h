@@ -30,12 +30,13 @@ struct Direction
 
     Goal goal;
     bool hidesSupplies = false;          // and what they buy
+    bool replacesLosses = false;         // so nobody is beaten while his side fights on
     std::set<uint32_t> restingComputers; // players
     std::map<uint32_t, uint32_t> levels; // of computer players, who save theirs themselves
 
     /// Bare values, without a chunk of their own.
     void Save(Chunky&) const;
-    void Load(Chunky&, bool hasCount);
+    void Load(Chunky&, bool hasCount, bool hasReplacing);
 };
 
 /// What scripts can ask about the rules of the game:
@@ -46,6 +47,7 @@ struct Direction
 ///   Player_IsHuman(p)                as the match was set up, also when he has left since
 ///   Player_HasHeadquarters(p)
 ///   Mission_HideSupplies(on)         and the buttons that spend them
+///   Mission_ReplaceLosses(on)        the script does so; players are told that help is coming
 ///   Mission_SetGoal(text, number, count)   stays on the screen; the count may be left out
 ///   Mission_RestComputer(p, on)      his squads do what the script says and no more
 ///   Mission_SetLevel(p, level)       how well a computer plays, from 0 for easy to 3 for expert

@@ -12,7 +12,8 @@ namespace Halvorn
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNS");
-constexpr uint32_t DataVersion = 3, FirstVersionWithDirection = 2, FirstVersionWithCount = 3;
+constexpr uint32_t DataVersion = 4, FirstVersionWithDirection = 2, FirstVersionWithCount = 3,
+                   FirstVersionWithReplacing = 4;
 constexpr uint32_t StartingPlaces = dbChannel("SLOC"), StartingSupplies = dbChannel("RSST"),
                    StartingPoints = dbChannel("VPTK");
 constexpr int32_t RandomPlaces = 0;
@@ -268,7 +269,7 @@ void Simulation::LoadGame(Chunky& in)
     mDirection = {};
     if (version >= FirstVersionWithDirection)
     {
-        mDirection.Load(in, version >= FirstVersionWithCount);
+        mDirection.Load(in, version >= FirstVersionWithCount, version >= FirstVersionWithReplacing);
     }
     in.PopChunk();
 }

@@ -4,6 +4,7 @@
 #include "kits/world/Extensions.h"
 #include "mods/halvorn/Hud.h"
 #include "mods/halvorn/MatchPlayer.h"
+#include "mods/halvorn/Simulation.h"
 
 using namespace Halvorn;
 
@@ -200,6 +201,26 @@ TEST_F(TeamHudTest, AnAllyIsBeatenWhenHeHasNothingLeft)
     hud->Update(1);
     EXPECT_FALSE(match.GetPlayer(2)->IsPlayerDead());
     EXPECT_EQ(hud->GetBannerText(), u"Anna has been beaten.");
+}
+
+TEST_F(TeamHudTest, WhoGetsNewSquadsIsNotBeaten)
+{
+    static_cast<Simulation*>(match.mod.SimInterface())->GetDirection().replacesLosses = true;
+    hud->Update(1);
+    for (const int fallen : {2, 0})
+    {
+        const std::vector<Entity*> entities = match.GetPlayer(fallen)->GetEntities();
+        for (Entity* entity : entities)
+        {
+            entity->Kill();
+        }
+        match.Run(1);
+        hud->Update(1);
+        EXPECT_EQ(hud->GetBannerText(),
+                  fallen == 0 ? u"You have lost everything. New squads are on their way." : u"");
+        match.world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\headquarters"), match.GetPlayer(fallen),
+                                 {0, 100});
+    }
 }
 
 TEST_F(TeamHudTest, EverybodyHearsWhoIsBeaten)

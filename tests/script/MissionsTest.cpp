@@ -315,6 +315,36 @@ TEST(Mission, TheWavesOfTheOperationComeForTheHumansOnEitherBank)
     }
 }
 
+TEST(Mission, TheOperationSendsMoreAgainstWhoHoldsSupplyPointsEarly)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish("4p_wall"));
+    run.Play(2);
+    Player& player = *World::Current()->GetPlayerManager().GetPlayerAt(0);
+    const auto takePoint = [&] {
+        for (Entity* entity : World::Current()->GetEntities())
+        {
+            if (!entity->GetOwner() && std::string_view(entity->GetBlueprintName()) == "ebps\\halvorn\\point")
+            {
+                player.AddEntity(entity);
+                return;
+            }
+        }
+    };
+    const auto countSquads = [&](int wave) {
+        const std::string code = "wave = " + std::to_string(wave) + " squads = CountSquads()";
+        EXPECT_TRUE(run.GetMissionScript().RunString(code.c_str(), false));
+        return GetNumber(run, "squads");
+    };
+    takePoint();
+    EXPECT_EQ(countSquads(2), 2) << "one for each defender";
+    EXPECT_EQ(countSquads(3), 2);
+    takePoint();
+    EXPECT_EQ(countSquads(2), 3);
+    EXPECT_EQ(countSquads(3), 4);
+    EXPECT_EQ(countSquads(4), 3) << "with the first tank";
+}
+
 TEST(Mission, TheOperationIsLostWithTheLastHeadquarters)
 {
     MatchRun run;

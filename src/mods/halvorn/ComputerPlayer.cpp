@@ -173,7 +173,7 @@ void ComputerPlayer::Start(CommandInterface* commands, uint32_t player, int mode
         setup && !setup->isHuman && !mSimulation.IsCampaign() && (mode == SetupAI || mode == TakenOverAI);
     mDifficulty = isComputer && setup->aiDifficulty < std::size(Characters) ? setup->aiDifficulty : Standard;
 
-    if (mode == SetupAI)
+    if (mode == SetupAI || mode == LocalPlayerAI)
     {
         // Not all in one frame: who always thinks right after another one has an edge over him.
         const Character& character = GetCharacter();

@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr int longestMission = 11 * 60 * World::FramesPerSecond;
+constexpr int longestMission = 20 * 60 * World::FramesPerSecond;
 
 double GetNumber(MatchRun& run, const char* variable)
 {

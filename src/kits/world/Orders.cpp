@@ -18,9 +18,10 @@ constexpr uint32_t LookPeriod = 4;     // frames between two looks around
 constexpr uint32_t RethinkPeriod = 16; // frames between two looks for a worthier enemy
 constexpr float Eyesight = 5;          // beyond the range of its weapons
 constexpr float MarchLeash = 25;       // how far a group on its way follows beyond its range
-constexpr float PostLeash = 12;        // and one that holds its place
+constexpr float PostLeash = 12;        // and one without orders from its post
+constexpr float AnswerLeash = 30;      // and when it was hit
 constexpr uint8_t MaxStandstill = 24;  // frames
-constexpr float AnswerLeash = 30;      // and one that was hit
+constexpr float StepAside = 1;         // nobody turns round for that to stand in his place again
 constexpr float MaxCaptureRadius = 16; // within which a group at its goal looks for a supply point
 
 template<class T> T* GetExtension(const Entity& entity)
@@ -152,12 +153,22 @@ void OrderQueue::Stop()
 
 bool OrderQueue::OnAttacked(const Entity& member, const Entity& by)
 {
-    const bool isInReach = std::ranges::find(mOutOfReach, by.GetID()) == mOutOfReach.end();
-    if (!IsIdle() || !isInReach || !member.CanFight() || !by.IsAlive())
+    if (!mOrders.empty() || mRegroup || mEnemy)
+    {
+        return mOrders.empty() && mEnemy;
+    }
+    const CombatExt* combat = member.CanFight() ? GetExtension<CombatExt>(member) : nullptr;
+    const bool isOutOfReach = std::ranges::find(mOutOfReach, by.GetID()) != mOutOfReach.end();
+    if (!combat || !by.IsAlive() || isOutOfReach)
     {
         return false;
     }
-    Fight(by.GetID(), Flat::Of(member.GetPosition()), AnswerLeash);
+    const float reach = AnswerLeash + combat->GetRange() + by.GetRadius();
+    if (Flat::Distance(Flat::Of(by.GetPosition()), mPost) > reach)
+    {
+        return false;
+    }
+    Fight(by.GetID(), mPost, AnswerLeash);
     return true;
 }
 
@@ -190,6 +201,10 @@ void OrderQueue::Update(World& world, Members members)
     if (mRegroup)
     {
         EndFight(members);
+        if (mOrders.empty())
+        {
+            TakePost(members);
+        }
     }
     if (mEnemy && !FightGoesOn(world, members))
     {
@@ -199,8 +214,10 @@ void OrderQueue::Update(World& world, Members members)
     const Order* order = GetCurrent();
     if (look && !mEnemy && (!order || order->kind == Order::AttackMove))
     {
-        const float range = GetRange(members);
-        LookForEnemy(world, members, members[0]->CanMove() ? range + Eyesight : range);
+        // On the way to its post it only fights those whom it needn't follow.
+        const Flat::Vec place = Flat::Of(members[0]->GetPosition());
+        const bool mayFollow = members[0]->CanMove() && (order || Flat::Distance(place, mPost) < Eyesight);
+        LookForEnemy(world, members, GetRange(members) + (mayFollow ? Eyesight : 0));
     }
     if (!mEnemy && order && order->kind == Order::Attack)
     {
@@ -213,7 +230,7 @@ void OrderQueue::Update(World& world, Members members)
         }
         else
         {
-            return Finish();
+            return Finish(members);
         }
     }
 
@@ -223,6 +240,10 @@ void OrderQueue::Update(World& world, Members members)
         {
             for (Entity* member : members)
             {
+                if (MoveExt* move = order ? nullptr : GetExtension<MoveExt>(*member))
+                {
+                    move->Stop(); // on the way to its post
+                }
                 if (CombatExt* combat = GetExtension<CombatExt>(*member))
                 {
                     combat->SetTarget(mEnemy);
@@ -232,15 +253,11 @@ void OrderQueue::Update(World& world, Members members)
         }
         return;
     }
-    if (!order)
-    {
-        return;
-    }
     if (!mWalking)
     {
-        return StartWalking(world, members);
+        return order ? StartWalking(world, members, *order) : GoToPost(world, members);
     }
-    if (!AnyoneMoves(members))
+    if (order && !AnyoneMoves(members))
     {
         Arrive(world, members);
     }
@@ -269,18 +286,14 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
     {
         return true;
     }
-    if (Flat::Distance(place, mPost) > mLeash)
-    {
-        if (mOrders.empty())
-        {
-            mOrders.push_back({Order::Move, mPost, 0});
-        }
-        return false;
-    }
     const uint32_t frame = world.GetCurrentFrame() + leader.GetID();
     const float range = GetRange(members);
     if (Flat::Distance(place, Flat::Of(enemy->GetPosition())) > range + enemy->GetRadius())
     {
+        if (Flat::Distance(place, mPost) > mLeash)
+        {
+            return false;
+        }
         // Who is in range comes before those who aren't.
         if (frame % LookPeriod == 0)
         {
@@ -360,20 +373,20 @@ void OrderQueue::LookForEnemy(World& world, Members members, float distance)
     {
         return;
     }
-    if (mEnemy && !marching)
+    if (marching)
     {
-        return Fight(enemy, mPost, mLeash); // nobody lures it away step by step
+        return Fight(enemy, place, range + MarchLeash);
     }
-    Fight(enemy, place, marching ? range + MarchLeash : PostLeash);
-    if (!marching)
+    if (mEnemy)
     {
-        world.CallForHelp(leader, *world.FindEntity(enemy));
+        return Fight(enemy, mPost, mLeash);
     }
+    Fight(enemy, mPost, PostLeash);
+    world.CallForHelp(leader, *world.FindEntity(enemy));
 }
 
-void OrderQueue::StartWalking(World& world, Members members)
+void OrderQueue::StartWalking(World& world, Members members, const Order& order)
 {
-    const Order& order = mOrders.front();
     const Flat::Vec goal = order.place, shared = Flat::Sub(goal, order.berth);
     const Flat::Vec way = Flat::Sub(goal, Flat::Of(members[0]->GetPosition()));
     const bool isAlone = order.front.x == 0 && order.front.y == 0;
@@ -406,9 +419,28 @@ void OrderQueue::StartWalking(World& world, Members members)
         {
             slot = {0, 0};
         }
-        move->GoTo(world, *members[i], shared, Flat::Add(slot, order.berth), path);
+        const float step = Flat::Distance(Flat::Of(members[i]->GetPosition()), Flat::Add(goal, slot));
+        if (order.kind != Order::None || step > StepAside + members[i]->GetRadius())
+        {
+            move->GoTo(world, *members[i], shared, Flat::Add(slot, order.berth), path);
+        }
+        if (order.kind == Order::None)
+        {
+            move->Face(heading);
+        }
     }
     mWalking = true;
+}
+
+/// Looks back to where it has fought.
+void OrderQueue::GoToPost(World& world, Members members)
+{
+    const Flat::Vec way = Flat::Sub(Flat::Of(members[0]->GetPosition()), mPost);
+    const Flat::Vec front = Flat::Of(members[0]->GetTransform().row[2]);
+    Order order;
+    order.place = mPost;
+    order.front = Flat::Length(way) > PostLeash / 2 ? Flat::Normalised(way, front) : front;
+    StartWalking(world, members, order);
 }
 
 void OrderQueue::Arrive(World& world, Members members)
@@ -428,14 +460,29 @@ void OrderQueue::Arrive(World& world, Members members)
             move->Face(front);
         }
     }
-    Finish();
+    Finish(members);
 }
 
-void OrderQueue::Finish()
+void OrderQueue::Finish(Members members)
 {
     mOrders.erase(mOrders.begin());
     mOutOfReach.clear();
     mWalking = false;
+    if (mOrders.empty())
+    {
+        TakePost(members);
+    }
+}
+
+/// In the middle of where the members stand now.
+void OrderQueue::TakePost(Members members)
+{
+    mPost = {0, 0};
+    for (const Entity* member : members)
+    {
+        mPost = Flat::Add(mPost, Flat::Scale(Flat::Of(member->GetPosition()), 1 / float(members.size())));
+    }
+    mWalking = true;
 }
 
 void OrderQueue::SaveState(ByteStreamAdapter& out) const
@@ -510,11 +557,12 @@ void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
         }
     }
     mSlotKind = version > 2 ? in.ReadU8() : 0;
+    mRegroup |= version < 4 && IsIdle(); // takes its post where it stands
 }
 
 void OrderQueue::AddToChecksum(std::vector<uint8_t>& bytes) const
 {
-    const Order order = mOrders.empty() ? Order() : mOrders.front();
+    const Order order = mOrders.empty() ? Order{Order::None, mPost} : mOrders.front();
     const struct
     {
         uint32_t count, kind, target, enemy;

@@ -37,7 +37,8 @@ Math::Vector2f FindSlot(const PathMap&, uint32_t kind, size_t index, size_t coun
                         Math::Vector2f place, Math::Vector2f heading, bool swims);
 
 /// What a squad, or an entity without one, was told to do, and how far it has come. Without orders the group
-/// holds its place, shoots at what comes into range and turns on what hits it or others beside it.
+/// has a post: where its last order ended, or where it was made. There it shoots at what comes into range and
+/// turns on what hits it or others beside it, and it goes back when there is nobody left to fight.
 class OrderQueue
 {
 public:
@@ -55,14 +56,14 @@ public:
     /// The entity that the group is fighting, 0 for none.
     uint32_t GetEnemy() const { return mEnemy; }
 
-    /// A member, or somebody beside it, was hit. A group without anything to do answers: true.
+    /// A member, or somebody beside it, was hit. True when the group, which has no orders, fights now.
     bool OnAttacked(const Entity& member, const Entity& by);
 
     /// The first member leads: distances are measured from it.
     void Update(World&, std::span<Entity* const> members);
 
-    /// 1 knew nothing of marching together, 2 nothing of how the members stand.
-    static constexpr uint32_t StateVersion = 3;
+    /// 1 knew nothing of marching together, 2 nothing of how the members stand, 3 nothing of posts.
+    static constexpr uint32_t StateVersion = 4;
 
     void SaveState(ByteStreamAdapter&) const;
     void LoadState(ByteStreamAdapter&, uint32_t version);
@@ -76,16 +77,18 @@ private:
     void EndFight(Members);
     void LookForEnemy(World&, Members, float distance);
     void Fight(uint32_t enemy, Math::Vector2f post, float leash);
-    void StartWalking(World&, Members);
+    void StartWalking(World&, Members, const Order&);
+    void GoToPost(World&, Members);
     void Arrive(World&, Members);
-    void Finish();
+    void Finish(Members);
+    void TakePost(Members);
 
     std::vector<Order> mOrders;
-    bool mRegroup = false;             // the members still do what they were told before
-    bool mWalking = false;             // they know of the first order
+    bool mRegroup = true;              // the members still do what they were told before
+    bool mWalking = false;             // they know of the first order or, without one, of their post
     bool mTold = false;                // they know their enemy
     uint32_t mEnemy = 0;               // whom the group fights now
-    Math::Vector2f mPost{0, 0};        // where it stood when the fight began
+    Math::Vector2f mPost{0, 0};        // with orders, where the last fight began
     float mLeash = 0;                  // how far from there it follows the enemy; 0 = anywhere
     uint8_t mStandstill = 0;           // grows while the group gets no nearer to an enemy out of range
     std::vector<uint32_t> mOutOfReach; // enemies that it gave up

@@ -256,6 +256,27 @@ TEST(March, ASavedMarchGoesOn)
     EXPECT_EQ(old.GetPace(), 0);
 }
 
+// What they kept as the place of their last fight isn't their post.
+TEST(March, IdleMenOfAnOldSavedGameStayWhereTheyAre)
+{
+    March march;
+    Squad* men = march.AddSquad("sbps\\rifles", 0, 0, 0);
+    march.RunSeconds(1);
+    std::vector<uint8_t> bytes;
+    RamStream out(bytes);
+    ByteStreamAdapter writer(out);
+    men->GetController()->GetOrders().SaveState(writer);
+    ASSERT_EQ(bytes[5], 1); // it knows its post: then, nobody did
+    bytes[5] = 0;
+
+    Squad* others = march.AddSquad("sbps\\rifles", 0, 50, 0);
+    RamStream in(bytes);
+    ByteStreamAdapter reader(in);
+    others->GetController()->GetOrders().LoadState(reader, 3);
+    march.RunSeconds(10);
+    EXPECT_LT(Flat::Distance(PlaceOf(others), {50, 0}), 3);
+}
+
 TEST(March, ReinforcementsFightOnTheirWay)
 {
     Match match;
@@ -292,6 +313,59 @@ TEST(Post, MenShootOverARiverAndStayAwayFromTheFord)
     }
 }
 
+// However they came to their post; the game is saved while they are away.
+TEST(Post, WhoWasDrawnAwayGoesBack)
+{
+    using enum StandardCommand;
+    const std::vector<StandardCommand> cases[] = {{}, {Move}, {AttackMove}, {Move, Stop}};
+    for (const std::vector<StandardCommand>& orders : cases)
+    {
+        March march;
+        Squad* men = march.AddSquad("sbps\\rifles", 0, 0, orders.empty() ? 0 : -20.0f);
+        for (const StandardCommand order : orders)
+        {
+            march.Command(order, march.GetPlayer(0), {men},
+                          order == Stop ? std::vector<uint8_t>() : Bytes(0.0f, 0.0f));
+            march.RunSeconds(orders.size() > 1 ? 2 : 10);
+        }
+        const Flat::Vec post = PlaceOf(men);
+        Entity* tank = march.AddSquad("sbps\\tank", 1, post.x + 38, post.y)->GetEntities().front();
+        tank->SetHealth(9);
+        while (Flat::Distance(PlaceOf(men), post) < 5 && march.world->GetCurrentFrame() < 400)
+        {
+            march.Run(1);
+        }
+        ASSERT_LT(march.world->GetCurrentFrame(), 400u) << "it shoots from further than they can";
+        Match loaded;
+        Load(loaded, Save(march));
+        march.RunSeconds(30);
+        loaded.RunSeconds(30);
+        EXPECT_TRUE(march.GetPlayer(1)->GetSquads().empty());
+        EXPECT_LT(Flat::Distance(PlaceOf(men), post), 3) << orders.size() << " orders";
+        EXPECT_EQ(loaded.GetChecksum(), march.GetChecksum());
+    }
+}
+
+TEST(Post, NobodyIsLuredFarAway)
+{
+    March march;
+    Squad* men = march.AddSquad("sbps\\rifles", 0, 0, 0);
+    Squad* tank = march.AddSquad("sbps\\tank", 1, 38, 0);
+    tank->GetEntities().front()->SetHealth(400);
+    for (int i = 0; i < 60; ++i)
+    {
+        const float distance = Flat::Distance(PlaceOf(men), PlaceOf(tank));
+        march.Command(StandardCommand::Move, march.GetPlayer(1), {tank},
+                      Bytes(PlaceOf(tank).x + (distance < 38 ? 10.0f : -1.0f), 0.0f));
+        march.RunSeconds(1);
+        ASSERT_FALSE(men->Empty());
+        EXPECT_LT(PlaceOf(men).x, 35);
+    }
+    tank->GetEntities().front()->Kill();
+    march.RunSeconds(20);
+    EXPECT_LT(Flat::Length(PlaceOf(men)), 3);
+}
+
 TEST(Post, NeighboursHelp)
 {
     Match match;
@@ -300,7 +374,7 @@ TEST(Post, NeighboursHelp)
     {
         line.push_back(match.AddSquad("sbps\\rifles", 0, float(i) * 9, 0));
     }
-    Squad* tank = match.AddSquad("sbps\\tank", 1, -50, 0);
+    Squad* tank = match.AddSquad("sbps\\tank", 1, -42, 0);
     match.RunSeconds(4);
     for (const Squad* squad : line)
     {

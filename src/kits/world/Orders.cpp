@@ -290,7 +290,7 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
     const float range = GetRange(members);
     if (Flat::Distance(place, Flat::Of(enemy->GetPosition())) > range + enemy->GetRadius())
     {
-        if (Flat::Distance(place, mPost) > mLeash)
+        if (Flat::Distance(Flat::Of(enemy->GetPosition()), mPost) > mLeash + range + enemy->GetRadius())
         {
             return false;
         }

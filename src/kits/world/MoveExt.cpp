@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "kits/calc/Exact.h"
@@ -13,7 +14,9 @@ namespace
 {
 constexpr float CornerRadius = 1.0f; // so near one may turn round a corner
 constexpr float GoalRadius = 0.25f;
+constexpr float HullEnd = 1.35f;      // from the middle, in radii: a hull is longer than wide
 constexpr float LookAhead = 1.5f;     // room between two units at which they begin to pass each other
+constexpr float VehicleGap = 0.4f;    // between a vehicle and men before or behind it
 constexpr float MaxPush = 0.5f;       // a frame
 constexpr float RestOverlap = 0.02f;  // units may touch by so much without moving
 constexpr float ObstacleShare = 0.5f; // of its overlap with what stands still that a unit gives up in a frame
@@ -46,6 +49,17 @@ bool IsTaken(const World& world, const Entity& self, Flat::Vec place)
     return isTaken;
 }
 
+/// Zero when the other unit isn't much larger, or stands.
+Flat::Vec GetHeadingOfVehicle(const Entity& self, const UnitGrid::Unit& other)
+{
+    if (!other.moves || other.radius < 2 * self.GetRadius() || !other.entity->GetController())
+    {
+        return {0, 0};
+    }
+    const MoveExt* move = other.entity->GetController()->Get<MoveExt>();
+    return move && move->IsMoving() ? Flat::Of(other.entity->GetTransform().row[2]) : Flat::Vec{0, 0};
+}
+
 /// Of the group that it belongs to.
 float GetPace(const Entity& self)
 {
@@ -59,6 +73,7 @@ struct MoveExt::Crowd
 {
     Flat::Vec push{0, 0}; // out of those that it overlaps
     Flat::Vec side{0, 0}; // round those in front
+    float room = FLT_MAX; // ahead, up to a vehicle that goes the same way
 };
 
 MoveExt::MoveExt(const MoveBag& bag) : mBag(&bag), mTurnCos(-1), mTurnSin(0)
@@ -136,8 +151,9 @@ void MoveExt::KeepGoalClear(World& world, const Entity& self)
     const UnitGrid& grid = world.GetUnitGrid();
     const Flat::Vec home = Flat::Of(self.GetPosition());
     Flat::Vec goal = mPath.back();
-    grid.ForEachNear(goal, self.GetRadius() + grid.GetLargestRadius(), [&](const UnitGrid::Unit& other) {
-        const float touch = self.GetRadius() + other.radius;
+    const float reach = self.GetRadius() * HullEnd;
+    grid.ForEachNear(goal, reach + grid.GetLargestRadius(), [&](const UnitGrid::Unit& other) {
+        const float touch = reach + other.radius;
         if (other.moves || Flat::Distance(goal, other.place) >= touch)
         {
             return;
@@ -233,6 +249,7 @@ Math::Vector2f MoveExt::Walk(const Entity& self, Math::Vector2f& heading, const 
     {
         speed = std::min(speed, mSpeed + mBag->accel * World::FrameSeconds);
     }
+    speed = std::min(speed, crowd.room / World::FrameSeconds);
     mSpeed = speed;
     return Flat::Scale(heading, std::min(speed * World::FrameSeconds, distance));
 }
@@ -290,9 +307,23 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
             return;
         }
         const float distance = std::sqrt(distanceSq);
+        const Flat::Vec vehicle = GetHeadingOfVehicle(self, other);
         if (moving && other.moves && -Flat::Dot(away, heading) > distance * InFront)
         {
             crowd.side = Flat::Scale(right, aside);
+            if (Flat::Dot(vehicle, heading) > 0)
+            {
+                crowd.room = std::min(crowd.room, std::max(0.0f, distance - touch - VehicleGap));
+            }
+        }
+        // Men step out of a vehicle's way. If it only pushed them along, they would march inside it.
+        if (Flat::Dot(away, vehicle) > distance * InFront && distance < touch + VehicleGap)
+        {
+            const Flat::Vec across{vehicle.y, -vehicle.x};
+            const float offset = Flat::Dot(away, across);
+            crowd.push =
+                Flat::Add(crowd.push, Flat::Scale(across, std::copysign(touch - std::fabs(offset), offset)));
+            return;
         }
         if (touch - distance <= RestOverlap)
         {

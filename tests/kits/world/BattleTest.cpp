@@ -156,7 +156,7 @@ TEST(Battle, EveryPeerComputesTheSame)
 
     // The sum of the last frame is the same in every build. A change of the rules changes it; a new compiler
     // or another optimisation level must not.
-    EXPECT_EQ(first.back(), 1897135223u);
+    EXPECT_EQ(first.back(), 32355318u);
 }
 
 TEST(Battle, ALoadedGameGoesOnAsTheSavedOne)

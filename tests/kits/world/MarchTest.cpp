@@ -227,6 +227,61 @@ TEST(March, TanksCrossTheFordInACrowd)
     }
 }
 
+TEST(March, NobodyMarchesInsideATank)
+{
+    constexpr float halfWidth = 1.2f, halfLength = 2.1f;
+    const auto isInside = [](const Entity& man, const Entity& tank) {
+        const Math::Matrix43f& hull = tank.GetTransform();
+        const Flat::Vec way = Flat::Sub(Flat::Of(man.GetPosition()), Flat::Of(hull.row[3]));
+        return std::fabs(Flat::Dot(way, Flat::Of(hull.row[0]))) < halfWidth &&
+               std::fabs(Flat::Dot(way, Flat::Of(hull.row[2]))) < halfLength &&
+               Flat::Dot(Flat::Of(man.GetTransform().row[2]), Flat::Of(hull.row[2])) > 0.5f;
+    };
+    Ground river(
+        256, [](float x, float z) { return std::fabs(z) < 8 ? std::fabs(x) < 12 ? -0.5f : -2.0f : 1.0f; }, 0);
+    int frames = 0; // of all men
+    for (int i = 0; i < 10; ++i)
+    {
+        March march(&river);
+        std::vector<Squad*> squads;
+        for (int k = 0; k < 10; ++k)
+        {
+            squads.push_back(march.AddSquad(k % 5 < 2 ? "sbps\\tank" : "sbps\\rifles", 0,
+                                            float((k * 37 + i * 11) % 60) - 30,
+                                            -45 - float((k * 53 + i * 7) % 35)));
+        }
+        march.Send(StandardCommand::Move, squads, {float(i * 13 % 60) - 30, 60});
+        for (int frame = 0; frame < 8 * 40; ++frame)
+        {
+            march.Run(1);
+            for (const Squad* tank : squads)
+            {
+                for (const Entity* man : march.GetPlayer(0)->GetEntities())
+                {
+                    frames += tank->GetEntities().size() == 1 && man->GetSquad()->GetEntities().size() > 1 &&
+                              isInside(*man, *tank->GetEntities()[0]);
+                }
+            }
+        }
+    }
+    EXPECT_LT(frames, 400);
+}
+
+TEST(March, ATankStopsBeforeWhatItIsSentTo)
+{
+    for (float x = -40; x <= 40; x += 10)
+    {
+        March march;
+        const Entity* point = march.AddEntity("ebps\\point", -1, 0, 0);
+        Squad* tank = march.AddSquad("sbps\\tank", 0, x, -30);
+        march.Send(StandardCommand::AttackMove, {tank}, {0, 0});
+        march.RunSeconds(15);
+        const float hullEnd = tank->GetEntities()[0]->GetRadius() * 1.2f;
+        EXPECT_GT(Flat::Length(PlaceOf(tank)), point->GetRadius() + hullEnd) << "from " << x;
+        EXPECT_LT(Flat::Length(PlaceOf(tank)), 4) << "from " << x;
+    }
+}
+
 // Saved in the middle of a march; and from a time when nobody marched together.
 TEST(March, ASavedMarchGoesOn)
 {

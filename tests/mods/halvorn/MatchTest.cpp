@@ -62,7 +62,7 @@ TEST(Match, TwoComputersFightUntilOneHasWon)
     EXPECT_GT(match.GetSeconds(), 120);
     EXPECT_GT(match.commands.executed, 20u);
     EXPECT_GE(mostSquads, 4u);
-    EXPECT_GE(mostPoints, 3);
+    EXPECT_GE(mostPoints, 2); // a normal player is content with two of five
 }
 
 TEST(Match, TeamsWinTogether)

@@ -136,6 +136,7 @@ void OrderQueue::Give(const Order& order, bool append)
             mOutOfReach = std::move(outOfReach);
         }
     }
+    mWalking &= !mOrders.empty(); // to its post
     if (mOrders.size() < MaxOrders)
     {
         mOrders.push_back(order);

@@ -474,6 +474,7 @@ TEST(Post, WhoIsSentFromPointToPointTakesEach)
     const Entity* points[] = {match.AddEntity("ebps\\point", -1, 0, 0),
                               match.AddEntity("ebps\\point", -1, 40, 0)};
     Squad* men = match.AddSquad("sbps\\rifles", 0, -20, 0);
+    match.RunSeconds(1);
     for (const Entity* point : points)
     {
         men->GetController()->GetOrders().Give({Order::Move, Flat::Of(point->GetPosition()), 0}, true);

@@ -90,6 +90,7 @@ bool IsOnlyInstance()
     if (!Plat::System::AcquireInstanceLock(guid))
     {
         dbTimeStampedTracefAux("UNIQUECHECK -- Duplicate instance of app");
+        AppConfigFiles::Get()->isReadOnly = true; // the other one may have changed them meanwhile
         ShowMessage(2856, 2857);
         return false;
     }

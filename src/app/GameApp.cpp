@@ -276,9 +276,9 @@ void GameApp::SaveProfile()
     }
 }
 
-void GameApp::SaveSettings()
+bool GameApp::SaveSettings()
 {
-    StartupSteps::SaveSettings();
+    return StartupSteps::SaveSettings();
 }
 
 void GameApp::ReportStats()

@@ -150,7 +150,7 @@ public:
     }
     LuaConfig* GetProfileConfig() override;
     void SaveProfile() override;
-    void SaveSettings() override;
+    bool SaveSettings() override;
     const KeyCombinations* FindKeyBindings(int command) const override;
 
 private:

@@ -178,10 +178,14 @@ bool StartupSteps::Check(bool succeeded, const char* what)
     return succeeded;
 }
 
-void StartupSteps::SaveSettings()
+bool StartupSteps::SaveSettings()
 {
-    Check(SystemConfig::Save(settingsFile), "SystemConfig::Save");
-    Check(AppConfigFiles::Get()->user.Save(), "ConfigFile::Save");
+    if (AppConfigFiles::Get()->isReadOnly)
+    {
+        return true;
+    }
+    const bool isSaved = Check(SystemConfig::Save(settingsFile), "SystemConfig::Save");
+    return Check(AppConfigFiles::Get()->user.Save(), "ConfigFile::Save") && isSaved;
 }
 
 void StartupSteps::Register(GameApp& app)
@@ -245,7 +249,7 @@ void StartupSteps::RegisterGlobal(GameApp& app)
             GraphicsSetup::SetHasSavedSettings(isLoaded &&
                                                SystemConfig::GetSetting(quality) != SystemConfig::NoValue);
         }),
-        SaveSettings);
+        [] { SaveSettings(); });
 }
 
 void StartupSteps::RegisterModLoad(GameApp& app)

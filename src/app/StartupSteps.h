@@ -19,7 +19,7 @@ public:
     static void Register(GameApp& app);
 
     /// The player's settings and Local.ini; also the last thing that a run does with them.
-    static void SaveSettings();
+    static bool SaveSettings();
 
     /// Passes the result on, and traces a failure.
     static bool Check(bool succeeded, const char* what);

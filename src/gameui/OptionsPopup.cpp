@@ -144,9 +144,12 @@ bool OptionsPopup::Confirm()
         values.emplace_back(KeyOf(Sliders[i].setting), uint32_t(value));
     }
     SystemConfig::SetSetting(values);
-    AppServices::Get().SaveSettings();
     mUI.ApplyTeamColours();
     Close();
+    if (constexpr int notSaved = 6190, isDiskFull = 6191; !AppServices::Get().SaveSettings())
+    {
+        mUI.Tell(Localizer::GetString(notSaved), Localizer::GetString(isDiskFull));
+    }
     return true;
 }
 

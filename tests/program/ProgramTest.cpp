@@ -182,6 +182,8 @@ TEST(Program, ASecondOneGivesWay)
     second.Start(alone);
     EXPECT_EQ(second.End(), 2);
     EXPECT_NE(second.GetOutput().find("Duplicate instance"), std::string::npos);
+    EXPECT_FALSE(second.HasUserFile("configuration.lua") || second.HasUserFile("Local.ini"))
+        << "the first one's options would be gone";
     EXPECT_EQ(first.End(SIGTERM), 0);
     unsetenv("XDG_RUNTIME_DIR");
 }

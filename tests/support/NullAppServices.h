@@ -30,7 +30,7 @@ public:
     void SetScenarioRecord(const ScenarioDesc&) override {}
     bool SaveReplay(std::string&, const std::u16string&) override { return false; }
     void SaveProfile() override {}
-    void SaveSettings() override {}
+    bool SaveSettings() override { return true; }
 
     std::unique_ptr<AppTimer> frameTimeSource;
 };

@@ -75,7 +75,7 @@ bool AppConfigFiles::Load()
 
 void AppConfigFiles::Unload()
 {
-    if (AppConfigFiles* files = Get(); files && !files->user.Save())
+    if (AppConfigFiles* files = Get(); files && !files->isReadOnly && !files->user.Save())
     {
         dbTimeStampedTracefAux("GAME -- Failed to save 'Local.ini'");
     }

@@ -28,4 +28,7 @@ public:
     ConfigFile application;
     ConfigFile user;
     std::string language;
+
+    /// What the player has chosen is never written, here and in the settings: they are another program's.
+    bool isReadOnly = false;
 };

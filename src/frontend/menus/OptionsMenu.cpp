@@ -376,14 +376,16 @@ void OptionsMenu::OnAcceptConfirmed()
 
 void OptionsMenu::OnAcceptReconfirmed()
 {
+    constexpr int notSaved = 6190, isDiskFull = 6191;
     GraphicsSettings settings = ReadGraphicsSelection();
     settings.ApplyDefaults(GetHighestLevel());
     SelectGraphicsSettings(settings);
     GraphicsSetup::SetHasSavedSettings(true); // or the restart would choose for the player again
     ApplySettings();
-    if (!mRestart.IsDisplayOnTrial()) // with one that shows nothing, the next start would fail as well
+    if (!mRestart.IsDisplayOnTrial() && // with one that shows nothing, the next start would fail as well
+        !GameApp::Get()->SaveSettings())
     {
-        GameApp::Get()->SaveSettings();
+        FEHelpers::ShowMessage(notSaved, isDiskFull);
     }
     if (!mRestart.IsRestartPending())
     {

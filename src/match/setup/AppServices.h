@@ -122,6 +122,7 @@ public:
     /// The settings of the current player profile, if there is one.
     virtual void SaveProfile() = 0;
 
-    /// What the player chose in the options, at once: the program may never come to its orderly end.
-    virtual void SaveSettings() = 0;
+    /// What the player chose in the options, at once: the program may never come to its orderly end. False
+    /// when it can't be written.
+    virtual bool SaveSettings() = 0;
 };

@@ -65,6 +65,9 @@ bool StartMod(bool isDeveloper)
     }
     dbTimeStampedTracefAux("GAME -- Failed to initialize mod %ws.", mod);
     dbTimeStampedTracefAux("FE -- Failed to init MOD!");
+    ShowFailure(u"The game \"" + mod +
+                u"\" can't be loaded from the folder \"Data\" beside the program: it is missing "
+                u"there, or damaged.");
     ModInterface::Release();
     return false;
 }

@@ -96,6 +96,7 @@ struct GameAppData
 
     bool keepRunning = false;
     int exitCode = 0;
+    bool isFailureTold = false; // the player has seen a message
     bool restartRequested = false;
     bool forceActive = false; // the option "forceactive"
     int restartMode = 0;      // GameApp::RestartMode

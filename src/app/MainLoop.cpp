@@ -126,17 +126,9 @@ void PollInput(Plat::App::Application& application)
         Plat::Window::Sleep(idleTime);
     }
 }
-}
 
-int RunApplication()
+int RunOnPlatform(Plat::App::Application& application)
 {
-    Plat::App::Application& application = *Plat::App::GetApplication();
-    Platform platform;
-    if (!platform.Setup(application.GetName()))
-    {
-        dbTimeStampedTracefAux("APP -- The Application Failed to Initialize the Platform");
-        return platformFailed;
-    }
     const MessageThread messages;
     Plat::Window::ProcessMessages(); // from here on a request to quit is noticed
     if (const int code = application.Init())
@@ -165,6 +157,24 @@ int RunApplication()
         application.StopRun();
     } while (application.IsRestartRequested());
     return application.Shutdown();
+}
+}
+
+int RunApplication()
+{
+    Plat::App::Application& application = *Plat::App::GetApplication();
+    Platform platform;
+    if (!platform.Setup(application.GetName()))
+    {
+        dbTimeStampedTracefAux("APP -- The Application Failed to Initialize the Platform");
+        return platformFailed;
+    }
+    const int code = RunOnPlatform(application);
+    if (code != 0 && !Plat::Options::Exist("Init")) // nobody may be there to close a script's messages
+    {
+        ShowUntoldFailure();
+    }
+    return code;
 }
 
 int RunApplicationGuarded()

@@ -4,16 +4,14 @@
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/App.h"
+#include "kits/host/MessageWindow.h"
 #include "kits/host/Time.h"
 #include "kits/host/WindowEvents.h"
 
 #include <SDL.h>
 #include <dlfcn.h>
 #include <link.h>
-#include <pthread.h>
 #include <signal.h>
-#include <sys/mman.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -36,9 +34,7 @@ static bool gIsVisible = false;
 static std::atomic<bool> gCloseRequested = false;
 static std::atomic<bool> gSignalled = false;
 
-/// SDL shows a message in a process of its own and waits for its end. The memory is shared with that.
-static std::atomic<pid_t>* gMessageProcess = nullptr;
-static thread_local bool gShowsMessage = false;
+static SDL_threadID gMainThread = 0;
 
 static void OnSignal(int number)
 {
@@ -47,46 +43,16 @@ static void OnSignal(int number)
         std::signal(number, SIG_DFL);
         std::raise(number);
     }
-    if (const pid_t process = gMessageProcess ? gMessageProcess->load() : 0)
-    {
-        kill(process, SIGKILL);
-    }
 }
 
-static void OnForked()
+/// A signal that asks the program to end closes it. SDL's own message, in which other threads tell of a fatal
+/// error, can be shown on any thread, but not on every display.
+static void ShowMessageBox(std::u16string_view title, std::u16string_view text)
 {
-    if (!gShowsMessage)
+    if (SDL_ThreadID() != gMainThread || !ShowMessageWindow(title, text, gSignalled))
     {
-        return;
-    }
-    *gMessageProcess = getpid();
-    std::signal(SIGINT, SIG_DFL);
-    std::signal(SIGTERM, SIG_DFL);
-    if (gSignalled) // SDL tries again when the first one was killed
-    {
-        std::_Exit(EXIT_FAILURE);
-    }
-}
-
-/// A signal that asks the program to end closes it.
-static void ShowMessageBox(Uint32 kind, const char* title, const char* text, SDL_Window* parent)
-{
-    static const bool isReady = [] {
-        void* memory = mmap(nullptr, sizeof(*gMessageProcess), PROT_READ | PROT_WRITE,
-                            MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-        if (memory == MAP_FAILED)
-        {
-            return false;
-        }
-        gMessageProcess = new (memory) std::atomic<pid_t>(0);
-        return pthread_atfork(nullptr, nullptr, OnForked) == 0;
-    }();
-    gShowsMessage = isReady;
-    SDL_ShowSimpleMessageBox(kind, title, text, parent);
-    gShowsMessage = false;
-    if (isReady)
-    {
-        *gMessageProcess = 0;
+        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, Fault::ToNarrow(title).c_str(),
+                                 Fault::ToNarrow(text).c_str(), nullptr);
     }
 }
 
@@ -108,7 +74,7 @@ static void PresentFatalError(std::string_view text)
 {
     if (gIsVisible)
     {
-        ShowMessageBox(SDL_MESSAGEBOX_ERROR, SDL_GetWindowTitle(gWindow), std::string(text).c_str(), nullptr);
+        ShowMessageBox(Fault::ToWide(SDL_GetWindowTitle(gWindow)), Fault::ToWide(text));
     }
 }
 
@@ -218,6 +184,7 @@ bool Setup(void* parent)
     }
 
     CatchSignals();
+    gMainThread = SDL_ThreadID();
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
@@ -237,15 +204,19 @@ bool Setup(void* parent)
     gHeight = kFirstHeight;
     gWindow = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, gWidth, gHeight,
                                SDL_WINDOW_OPENGL);
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    gIsVisible = driver != "offscreen" && driver != "dummy";
     if (!gWindow)
     {
-        dbTimeStampedTracefAux("WINDOW -- no window: %s", SDL_GetError());
+        const std::u16string reason = Fault::ToWide(SDL_GetError());
+        dbTimeStampedTracefAux("WINDOW -- no window: %s", reason);
+        ShowMessage(Fault::ToWide(title),
+                    u"The game can't open its window. It needs a graphics driver with OpenGL 3.3.\n" +
+                        reason);
+        gIsVisible = false;
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return false;
     }
-
-    const std::string_view driver = SDL_GetCurrentVideoDriver();
-    gIsVisible = driver != "offscreen" && driver != "dummy";
     if (driver == "x11")
     {
         CatchDisplayErrors();
@@ -333,8 +304,7 @@ void ShowMessage(std::u16string_view title, std::u16string_view text)
     dbTimeStampedTracefAux("MESSAGE -- %s: %s", title, text);
     if (gIsVisible)
     {
-        ShowMessageBox(SDL_MESSAGEBOX_INFORMATION, Fault::ToNarrow(title).c_str(),
-                       Fault::ToNarrow(text).c_str(), gWindow);
+        ShowMessageBox(title, text);
     }
 }
 

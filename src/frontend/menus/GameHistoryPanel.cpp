@@ -248,14 +248,19 @@ void GameHistoryPanel::OnDeleteClicked()
     {
         return;
     }
-    const auto onAnswer = [this, path = record->GetPath()](int, MessageBoxControls button) {
+    const auto onAnswer = [this, path = record->GetPath(),
+                           row = mList.GetSelectedIndex()](int, MessageBoxControls button) {
         if (button == MessageBoxYes && !FilePath::RemoveFile(path))
         {
             FEHelpers::ShowMessage(title, notDeleted);
         }
         Refresh(mMode);
+        if (mList.GetCount() > 0) // the neighbour: who goes on deleting doesn't mean the newest
+        {
+            mList.SelectItem(std::min(row, mList.GetCount() - 1));
+        }
     };
     GetForm()->GetFrontEnd()->GetMessageBoxes().ShowMessageBox(
-        Localizer::GetString(title), Localizer::GetString(question), MessageBoxYes | MessageBoxNo, nullptr,
-        onAnswer);
+        Localizer::GetString(title), Localizer::FormatText(question, record->GetName()),
+        MessageBoxYes | MessageBoxNo, nullptr, onAnswer);
 }

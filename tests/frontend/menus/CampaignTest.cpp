@@ -180,9 +180,13 @@ TEST_F(SinglePlay, TheHistoryFiltersAndDeletesAndSurvivesDamagedFiles)
     run.Click(History, "ToggleFilterButton_CP");
     EXPECT_EQ(CountGames(), 2);
 
+    UI::CustomListBox(History, "LANGameList").SelectItem(1);
+    const std::u16string older =
+        InListRow<UI::TextLabel>(History, "LANGameList", 1, "GameName_tx")->GetText();
     for (const auto& [answer, left] : {std::pair("btnNo", 2), std::pair("btnYes", 1)})
     {
         run.Click(History, "bttnLoad_Delete");
+        EXPECT_NE(run.GetMessage().find(older), std::u16string::npos) << answer;
         run.Click(Box, answer);
         EXPECT_EQ(CountGames(), left);
     }

@@ -179,6 +179,22 @@ TEST(Menus, AResolutionThatNobodyConfirmsIsTakenBack)
     EXPECT_EQ(width, 1280) << "what else was accepted must not wait for the end of the program";
 }
 
+TEST(Menus, AResolutionOnTrialEndsWithTheProgram)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    SystemConfig::SetSetting(Dictionary::Instance().GetKey("PrevWidth"), 1280);
+    SystemConfig::SetSetting(Dictionary::Instance().GetKey("PrevHeight"), 720);
+    run.GetMenus().SetRequest(UIFrontEnd::AskAboutResolution);
+    run->RunFrame(0.2);
+    run->RunFrame(0.2);
+    ASSERT_TRUE(run.IsShown("prompt_generic"));
+    run->app->Quit(0);
+    run->app->StopRun();
+    EXPECT_EQ(SystemConfig::GetSetting("width"), 1280u);
+    EXPECT_FALSE(run->app->IsRestartRequested());
+}
+
 TEST(Menus, SayWhyAMatchCannotStart)
 {
     MenusRun run;

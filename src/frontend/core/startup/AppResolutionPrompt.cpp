@@ -17,8 +17,13 @@ void AppResolutionPrompt::OnActivate(UI::Screen*, bool isActive)
     constexpr int question = 2962, keep = 2963, goBack = 2964;
     if (!isActive)
     {
+        if (std::exchange(mIsAsking, false)) // the program ends
+        {
+            RestoreOldSettings();
+        }
         return;
     }
+    mIsAsking = true;
     SetupProductLoadingArt(mArt, true);
     mProgress.SetRange(0, TimeToAnswer);
     mProgress.SetProgress(0);
@@ -44,6 +49,7 @@ void AppResolutionPrompt::OnUpdate(UI::Screen*, float seconds, bool isFirst, boo
 
 void AppResolutionPrompt::Answer(bool isKept)
 {
+    mIsAsking = false;
     GetFrontEnd()->GetPromptDialog().Close();
     if (!isKept)
     {

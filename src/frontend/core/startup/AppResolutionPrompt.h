@@ -21,6 +21,7 @@ public:
 private:
     static void RestoreOldSettings();
 
+    bool mIsAsking = false;
     float mElapsed = 0; // seconds
     UI::ProgressBar mProgress;
     BackgroundArt mArt;

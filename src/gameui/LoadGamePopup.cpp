@@ -4,11 +4,22 @@
 
 #include "gameui/GameUI.h"
 #include "kits/host/Options.h"
+#include "match/AppData.h"
 #include "match/GameObj.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
 #include "match/setup/AppServices.h"
+#include "match/setup/GameInfo.h"
 #include "world/WorldManager.h"
+
+namespace
+{
+bool IsValid(const ScenarioDesc& save, AppData::Purpose purpose)
+{
+    GameInfo setup;
+    return AppData::LoadScenarioRecord(save, setup, purpose) == AppData::Loaded;
+}
+}
 
 LoadGamePopup::LoadGamePopup(GameUI& ui)
     : MatchDialog(ui, "pause_load"), mList(mScreen, "CampaignListBox"), mCampaigns(mScreen, "cmbCampaign"),
@@ -49,6 +60,7 @@ void LoadGamePopup::OnClosed()
 void LoadGamePopup::ListSkirmishSaves()
 {
     WorldManager::Get()->ListSaveGames("Save:Skirmish\\", mSaves, true);
+    std::erase_if(mSaves, [](const ScenarioDesc& save) { return !IsValid(save, AppData::Purpose::Listing); });
     FillRows();
 }
 
@@ -133,10 +145,16 @@ bool LoadGamePopup::Confirm()
     {
         return false;
     }
+    const ScenarioDesc& save = mSaves[size_t(index)];
+    if (constexpr int savedGame = 6470, cannotBeLoaded = 6471; !IsValid(save, AppData::Purpose::Starting))
+    {
+        mUI.Tell(Localizer::GetString(savedGame), Localizer::GetString(cannotBeLoaded));
+        return true;
+    }
     if (match.IsCampaign())
     {
         mPlayedCampaign = CampaignState::Get()->GetCurrentIndex();
     }
-    AppServices::Get().SetScenarioRecord(mSaves[size_t(index)]);
+    AppServices::Get().SetScenarioRecord(save);
     return true;
 }

@@ -117,12 +117,29 @@ void SaveGameShell::WriteSeal(RamStream& file)
     out.PopChunk();
 }
 
+/// Whole chunks, from the stream's position to its end.
+static bool HasWholeChunks(ByteStream& stream)
+{
+    try
+    {
+        Chunky chunks(stream);
+        while (chunks.SkipNextChunk())
+        {
+        }
+        return stream.GetPosition() == stream.GetLength();
+    }
+    catch (const fs::StreamException&)
+    {
+        return false;
+    }
+}
+
 bool SaveGameShell::IsWhole(ByteStream& stream)
 {
     const uint64_t position = stream.GetPosition();
     const uint64_t length = stream.GetLength();
-    bool isWhole = true;
-    if (length > SealSize && stream.SetPosition(0))
+    bool isWhole = HasWholeChunks(stream);
+    if (isWhole && length > SealSize && stream.SetPosition(0))
     {
         const uint32_t crc = ComputeChecksum(stream, length - SealSize);
         char seal[SealSize] = {};

@@ -26,7 +26,7 @@ bool SkipHeader(ByteStream& in);
 /// Ends the file.
 void WriteSeal(RamStream& file);
 
-/// False for a sealed file that was altered. One without a seal passes; its chunks tell whether it is
-/// complete. The position stays.
+/// From the first chunk on. False for a file that was cut off, or sealed and then altered; an old one without
+/// a seal passes. The position stays.
 bool IsWhole(ByteStream& in);
 }

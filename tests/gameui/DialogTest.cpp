@@ -165,6 +165,27 @@ TEST_F(Dialogs, ALoadedGameGoesOnWhereItWas)
     EXPECT_FALSE(match.IsShown("pause_load"));
 }
 
+TEST_F(Dialogs, ADamagedSavedGameLeavesTheMatchAlone)
+{
+    SaveAs("evening");
+    match.Press(Plat::Key_Enter);
+    std::string path = Fault::ToNarrow(GetSaves().at(0).filePath);
+    ASSERT_TRUE(FilePath::ConvertFromAlias(path));
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) - 1);
+
+    match.Click("pause_menu", "bttn_load_game");
+    match.Click("pause_load", "bttn_pause_load_game");
+    EXPECT_TRUE(match.IsShown("MessageBoxPopup"));
+    match.Press(Plat::Key_Enter);
+    match.Play(0.25);
+    EXPECT_TRUE(match.IsShown("pause_load") && match.GetMatch().IsRunning());
+    match.Press(Plat::Key_Escape);
+
+    std::filesystem::resize_file(path, 100); // now its head, too
+    match.Click("pause_menu", "bttn_load_game");
+    EXPECT_FALSE(UI::Button("pause_load", "bttn_pause_load_game").IsEnabled());
+}
+
 TEST_F(Dialogs, LeavingClosesEverything)
 {
     match.Click("pause_menu", "bttn_quit_game");

@@ -124,6 +124,7 @@ bool UIFrontEnd::Begin(int startType, const void* data)
 /// False for a start of an unknown kind.
 bool UIFrontEnd::RequestFirstStep(int startType, const void* data)
 {
+    constexpr int savedGame = 6470, cannotBeLoaded = 6471;
     const bool skipsMovies = Plat::Options::Exist("nomovies") || Plat::Options::Exist("fastload");
     switch (startType)
     {
@@ -134,8 +135,11 @@ bool UIFrontEnd::RequestFirstStep(int startType, const void* data)
         SetRequest(ReturnFromMatch);
         return true;
     case LoadSavedGame:
-        SetRequest(FEHelpers::LoadSavedGame(static_cast<const ScenarioDesc*>(data)) ? NoRequest
-                                                                                    : ShowRestart);
+        if (!FEHelpers::LoadSavedGame(static_cast<const ScenarioDesc*>(data)))
+        {
+            SetRequest(ShowRestart);
+            FEHelpers::ShowMessage(savedGame, cannotBeLoaded);
+        }
         return true;
     case BackFromMatch:
         SetRequest(ShowRestart);

@@ -20,6 +20,7 @@
 #include "match/GameObjData.h"
 #include "match/MatchSound.h"
 #include "match/campaign/CampaignServices.h"
+#include "match/setup/AppServices.h"
 #include "world/SimInterfaceImp.h"
 #include "world/WorldManager.h"
 
@@ -56,17 +57,16 @@ void RemoveLibraries(LuaConfig& state, std::span<const char* const> names)
     }
 }
 
-/// A path on the disk, without aliases.
-bool RunFile(const std::string& path)
+/// A path on the disk, without aliases. False when there is no such script, or it has an error.
+bool RunFile(const std::string& path, const char* complaint = nullptr)
 {
     const std::unique_ptr<ByteStream> file = FilePathHDRaw::UnaliasedFileOpen(path, StreamRead);
     LuaConfig* console = GlobalLua::GetState();
-    if (!file || !console)
+    if (!file && complaint)
     {
-        return false;
+        dbTimeStampedTracefAux(complaint, path);
     }
-    LuaConfigSave::LoadLua(*console, *file);
-    return true;
+    return file && console && LuaConfigSave::LoadLua(*console, *file);
 }
 
 void RunAutoScript(const char* option, const char* developerFile, const char* complaint)
@@ -74,9 +74,10 @@ void RunAutoScript(const char* option, const char* developerFile, const char* co
     std::string path;
     if (Plat::Options::Get(option, path))
     {
-        if (!RunFile(path))
+        if (!RunFile(path, complaint) && Plat::Options::Exist("Init"))
         {
-            dbTimeStampedTracefAux(complaint, path);
+            constexpr int scriptFailed = -2;       // like a script that can't set the match up
+            AppServices::Get().Quit(scriptFailed); // or it would go on with nobody playing
         }
     }
     else if (IsDeveloperMode())

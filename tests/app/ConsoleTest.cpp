@@ -242,6 +242,24 @@ TEST_F(ConsoleTest, TimersCatchUpFrameByFrame)
     EXPECT_EQ(text, "one\ntwo\n");
 }
 
+TEST_F(ConsoleTest, ErrorsOfTimersStandInTheLog)
+{
+    const auto countInLog = [this](std::string_view text) {
+        return std::ranges::count_if(
+            mRun.log.Lines(), [&](const std::string& line) { return line.find(text) != std::string::npos; });
+    };
+    Enter("timer_addframe('nothing.there()') timer_addonce('nobody.there()', 0)");
+    for (int i = 0; i < 5; ++i)
+    {
+        mRun.RunFrame(0.1);
+    }
+    EXPECT_EQ(countInLog("global 'nobody' (a nil value)"), 1);
+    EXPECT_LE(countInLog("global 'nothing' (a nil value)"), 2) << "not in every frame";
+    EXPECT_GE(countInLog("global 'nothing' (a nil value)"), 1);
+    Enter(("timer_addframe('" + std::string(257, 'x') + "')").c_str());
+    EXPECT_EQ(countInLog("TIMER -- refused"), 1);
+}
+
 TEST_F(ConsoleTest, WatchesVariablesOfAMission)
 {
     LuaConfig mission("mission");

@@ -32,3 +32,27 @@ TEST(ScriptedFrontEnd, GoesOnWithASavedGame)
     EXPECT_NE(program.GetOutput().find("GAME -- Frame 11"), std::string::npos);
     EXPECT_TRUE(program.HasUserFile("Savegames/OstraHvn/Skirmish/2p_demo - save1.hvnsav"));
 }
+
+/// Else the match would go on for ever, with nobody playing.
+TEST(ScriptedFrontEnd, EndsWhenAScriptOfTheMatchCannotRun)
+{
+    const struct
+    {
+        const char *code, *line;
+    } cases[] = {{"x = 1\nnobody.plays()", "broken.lua:2: attempt to index global 'nobody'"},
+                 {"x = = 1", "broken.lua:1: unexpected symbol"},
+                 {nullptr, "Failed to open auto-exec file 'broken.lua'"}};
+    for (const auto& test : cases)
+    {
+        ProgramRun program;
+        if (test.code)
+        {
+            std::ofstream(program.GetPath("broken.lua")) << test.code;
+        }
+        program.Start({"noappwindow", "nulldevice", "nosound", "forceactive", "dev", "pressanykey",
+                       "fastload", "multiple_instances", "-Init", "demo_skirmish.lua", "-exec",
+                       "broken.lua"});
+        EXPECT_EQ(program.End(), 254) << program.GetOutput();
+        EXPECT_NE(program.GetOutput().find(test.line), std::string::npos) << program.GetOutput();
+    }
+}

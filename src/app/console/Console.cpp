@@ -92,7 +92,7 @@ Console::Console(ShownFunction onShown, const char* keyName, const char* fontNam
     }
     dbTraceHandlerAdd(OnTrace, this);
     state.SetOnPrint([this](const char* text) { Print(text); });
-    state.SetOnAlert([this](const char* text) { Print(text); });
+    state.SetOnAlert([this](const char* text) { OnError(text); });
     state.SetOnRegister([this](const char* name) { mKeywords.insert(name); });
     state.SetOnClear([this](const char* name) { mKeywords.erase(name); });
     BindCommands(state);
@@ -117,6 +117,19 @@ void Console::OnTrace(std::span<const std::string> lines, uint32_t, void* user)
     {
         static_cast<Console*>(user)->Print(line);
     }
+}
+
+/// Into the log, for a match may have nobody who looks at the console. Once, if a timer repeats it every
+/// frame.
+void Console::OnError(std::string_view text)
+{
+    if (text == mLastError)
+    {
+        Print(text);
+        return;
+    }
+    mLastError = text;
+    dbTimeStampedTracefAux("%s", text); // comes back through OnTrace
 }
 
 void Console::BindCommands(LuaConfig& state)
@@ -308,6 +321,7 @@ bool Console::FindStateOfKey(const InputEvent& event, int& state) const
 
 Console::Handled Console::SelectState(int state)
 {
+    Plat::Input::ForgetAccent(); // the key below Escape is one on many keyboards
     const bool isClosing = mIsOpen && state == mState;
     mIsCompleting = false;
     mIsDragging = false;

@@ -103,6 +103,7 @@ private:
     static constexpr size_t MaxHistory = 128;
 
     static void OnTrace(std::span<const std::string> lines, uint32_t channel, void* user);
+    void OnError(std::string_view text);
     void BindCommands(LuaConfig& state);
     void BindKey(const char* keyName, const char* command);
     void ListBindings();
@@ -131,6 +132,7 @@ private:
     std::string mFontName;
     bool mIsOpen = false, mIsVisible = false, mIsDrawing = false, mIsDragging = false;
     WideLineRing mOutput;
+    std::string mLastError;
     int mScroll = 0;                  // lines back from the newest
     std::deque<std::string> mHistory; // the newest first
     int mHistoryIndex = -1;           // -1: not browsing

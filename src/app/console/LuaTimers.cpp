@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/host/Time.h"
 
@@ -43,6 +44,8 @@ void LuaTimers::Add(std::string_view code, float seconds, bool repeats)
     constexpr float longest = 1'000'000; // seconds; the clock wraps after four such times
     if (code.empty() || code.size() > MaxCode || !(seconds >= 0 && seconds <= longest))
     {
+        dbTimeStampedTracefAux("TIMER -- refused: %u letters of at most %u, %f seconds: %s", code.size(),
+                               MaxCode, seconds, code.substr(0, MaxCode));
         return;
     }
     const auto interval = uint32_t(seconds * 1000);

@@ -493,6 +493,15 @@ void DisableIME()
     Ime::Disable();
 }
 
+void ForgetAccent()
+{
+    if (Window::GetSDLWindow())
+    {
+        SDL_StopTextInput();
+        SDL_StartTextInput();
+    }
+}
+
 std::vector<uint32_t> GetRows(const CursorDesc& cursor)
 {
     std::vector<uint32_t> rows(32 * 32);

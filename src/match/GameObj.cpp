@@ -639,6 +639,10 @@ bool GameObj::CanSave() const
     {
         return false;
     }
+    if (IsCampaign() && !CampaignServices::Get().HasCampaign()) // the tutorial
+    {
+        return false;
+    }
     const bool isEventRunning =
         IsCampaign() && world->GetSimManager().GetVesk()->GetEventSystem()->IsStarted();
     return !isEventRunning && !mData->vis->IsCinematicPlaying() && !mData->ui->IsInputDisabled() &&

@@ -63,6 +63,7 @@ TEST_F(ProfileTest, ANewNameTakesUnsavedProgressAlong)
     profiles.CreateProfile(u"a");
     profiles.SelectProfile(u"a", "Halvorn");
     profiles.GetCurrent()->config.SetString("rank", "major");
+    EXPECT_FALSE(profiles.RenameProfile(u"   ", "Halvorn"));
     EXPECT_TRUE(profiles.RenameProfile(u"a name of more than twenty letters", "Halvorn"));
     EXPECT_EQ(profiles.GetCurrent()->name, u"a name of more than ");
     EXPECT_FALSE(profiles.IsKnown(u"a"));

@@ -35,6 +35,8 @@ std::u16string GetPath(std::u16string_view file)
 /// Never ends inside a character.
 std::u16string CutName(std::u16string_view name)
 {
+    name.remove_prefix(std::min(name.find_first_not_of(u' '), name.size()));
+    name = name.substr(0, name.find_last_not_of(u' ') + 1);
     name = name.substr(0, PlayerProfileMan::MaxName);
     if (!name.empty() && name.back() >= 0xD800 && name.back() < 0xDC00)
     {

@@ -1,4 +1,4 @@
--- What the options of a match go back to. Shadows and the like stay as they were chosen for the machine.
+-- What the options of a match go back to. Shadows, effects and the like stay as they were chosen for the machine.
 SquadControl = 0
 MouseScroll = 127
 StickySelection = 0
@@ -11,5 +11,4 @@ MusicVolume = 255
 SpeechVolume = 255
 SfxVolume = 255
 ScreenGamma = 3
-EffectsDensity = 2
 ModelDetail = 256

@@ -136,7 +136,11 @@ void OrderQueue::Give(const Order& order, bool append)
             mOutOfReach = std::move(outOfReach);
         }
     }
-    mWalking &= !mOrders.empty(); // to its post
+    else if (mOrders.empty())
+    {
+        mWalking = false; // it knows of its post, but not of this
+        mOutOfReach.clear();
+    }
     if (mOrders.size() < MaxOrders)
     {
         mOrders.push_back(order);
@@ -215,10 +219,8 @@ void OrderQueue::Update(World& world, Members members)
     const Order* order = GetCurrent();
     if (look && !mEnemy && (!order || order->kind == Order::AttackMove))
     {
-        // On the way to its post it only fights those whom it needn't follow.
-        const Flat::Vec place = Flat::Of(members[0]->GetPosition());
-        const bool mayFollow = members[0]->CanMove() && (order || Flat::Distance(place, mPost) < Eyesight);
-        LookForEnemy(world, members, GetRange(members) + (mayFollow ? Eyesight : 0));
+        const float range = GetRange(members);
+        LookForEnemy(world, members, members[0]->CanMove() ? range + Eyesight : range);
     }
     if (!mEnemy && order && order->kind == Order::Attack)
     {
@@ -355,6 +357,7 @@ void OrderQueue::LookForEnemy(World& world, Members members, float distance)
     const Entity& leader = *members[0];
     const bool marching = !mOrders.empty();
     const Flat::Vec place = Flat::Of(leader.GetPosition());
+    const bool isAway = !marching && Flat::Distance(place, mPost) > Eyesight;
     std::erase_if(mOutOfReach, [&](uint32_t id) {
         const Entity* entity = world.FindEntity(id);
         return !entity ||
@@ -368,9 +371,12 @@ void OrderQueue::LookForEnemy(World& world, Members members, float distance)
         }
         return int(std::ranges::count(*fought, enemy));
     };
-    const uint32_t enemy =
-        world.GetUnitGrid().FindEnemy(leader.GetOwner(), place, distance, mOutOfReach, countRivals);
-    if (!enemy || enemy == mEnemy)
+    // Looks from its post, or each step towards an enemy would show it the next one.
+    const Flat::Vec from = marching || mEnemy || isAway ? place : mPost;
+    const uint32_t enemy = world.GetUnitGrid().FindEnemy(leader.GetOwner(), from, isAway ? range : distance,
+                                                         mOutOfReach, countRivals);
+    // On the way back to its post it only turns on those who can hit it, and whom it needn't follow.
+    if (!enemy || enemy == mEnemy || (isAway && !world.FindEntity(enemy)->CanFight()))
     {
         return;
     }

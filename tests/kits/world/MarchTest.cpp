@@ -401,6 +401,18 @@ TEST(Post, WhoWasDrawnAwayGoesBack)
     }
 }
 
+TEST(Post, WhoIsDrawnToABuildingLeavesIt)
+{
+    March march;
+    Squad* men = march.AddSquad("sbps\\rifles", 0, 0, 0);
+    const Entity* house = march.AddEntity("ebps\\headquarters", 1, 0, 44);
+    march.AddSquad("sbps\\tank", 1, 12, 36)->GetEntities().front()->SetHealth(9);
+    march.RunSeconds(30);
+    EXPECT_TRUE(march.GetPlayer(1)->GetSquads().empty());
+    EXPECT_LT(Flat::Length(PlaceOf(men)), 3);
+    EXPECT_EQ(house->GetHealth(), house->GetMaxHealth());
+}
+
 TEST(Post, NobodyIsLuredFarAway)
 {
     March march;

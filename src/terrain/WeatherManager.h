@@ -20,7 +20,6 @@ public:
 
     /// Empty for the same wetness everywhere, which is also what a missing texture gives. False for that.
     bool SetWetMap(const std::string& name);
-    const std::string& GetWetMap() const { return mWetMapName; }
 
     /// All of the ground is as wet as the middle of the map.
     void SetUniformWetness(bool isUniform);

@@ -100,7 +100,6 @@ void PipelineState::SetTransform(int kind, const Math::Matrix4f& matrix)
 
 void PipelineState::CountChange(int kind)
 {
-    ++mTransformVersion;
     mViewVersion += kind != WorldTransform;
 }
 

@@ -43,8 +43,7 @@ public:
     void PopTransform(int);
     void SetTransform(int, const Math::Matrix4f&);
     const Math::Matrix4f& GetTransform(int) const;
-    uint32_t GetTransformVersion() const { return mTransformVersion; }
-    uint32_t GetViewVersion() const { return mViewVersion; } // of the other two than the world's
+    uint32_t GetViewVersion() const { return mViewVersion; } // grows with each change of view or projection
 
     void PushTechnique(Dictionary::Key);
     void PopTechnique();
@@ -85,7 +84,7 @@ private:
     void NumberSwitches(size_t firstChanged);
 
     TransformStack mTransforms[TransformCount];
-    uint32_t mTransformVersion = 1, mViewVersion = 1;
+    uint32_t mViewVersion = 1;
     std::vector<Switch> mSwitches;                   // what was set, then what was pushed
     std::vector<uint32_t> mSwitchSets{0};            // of no switch, of the first, of the first two ...
     std::vector<std::vector<SwitchSet>> mLongerSets; // for each set

@@ -28,9 +28,6 @@ struct SlotHandle
 
     bool operator==(const SlotHandle&) const = default;
     bool IsValid() const { return index >= 0 && index < SlotIndexLayout::GetSlotCount(layout); }
-
-    /// -1 when the handle belongs to another layout.
-    int GetIndexIn(const SlotIndexLayout* other) const { return layout == other ? index : -1; }
 };
 
 template<class T> struct SlotContainer
@@ -60,8 +57,6 @@ template<class T> struct SlotContainer
                 Insert(item, {slot, &layout});
             }
         }
-
-        bool IsLaidOut() const { return mLayout != nullptr; }
 
         /// False for a slot that is taken, and for a handle of another layout.
         bool Insert(T item, SlotHandle handle)

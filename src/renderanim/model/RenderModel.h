@@ -184,7 +184,6 @@ public:
 
     /// 0, 1, 2 and so on, in the order in which keys are first asked for. Main thread.
     uint32_t GetKeyIndex(Dictionary::Key key);
-    size_t GetKeyIndexCount() const { return mKeyIndex.size(); }
 
     // Attachments: the markers, and numbered on behind them, the bones --------------------------------------
 
@@ -225,7 +224,6 @@ public:
     // Where rain splashes. Main thread ----------------------------------------------------------------------
 
     bool BuildSplashSeeds(float density);
-    bool HasSplashSeeds() const { return mHasSplashSeeds; }
     bool HasSplashSeedsFor(float density) const { return mSplashDensity < 0 || mSplashDensity == density; }
 
     /// Appends those that face up, in the world; posed when there is an instance. Gives the area that they

@@ -173,7 +173,6 @@ public:
     const dca::Data& GetData() const { return mParts->data; }
     PlayList& GetPlayList() { return mParts->playList; }
     MotionTreeInstance& GetMotionTree() { return mParts->motionTree; }
-    TriggerAnimEvent& GetAnimEventTrigger() { return mParts->eventTrigger; }
     MeshSelectorInstance& GetMeshSelectors() { return mParts->selectors; }
     MeshInstance* GetMeshInstance() const override { return mParts->meshInstance.get(); } // may be null
     const BitArray& GetVisibleParts() const { return mParts->visibleParts; }
@@ -186,9 +185,8 @@ public:
     /// For an owner that moves bones itself, after UpdatePose. The meshes get what it writes.
     RunTimeStruct::Buffer& GetPoseForChange();
 
-    /// Whether UpdatePose, or UpdateMeshInstance, has something to do.
+    /// Whether UpdatePose has something to do.
     bool IsPoseDirty() const;
-    bool MeshNeedsUpdate() const { return mIsMeshDirty && mParts->meshInstance; }
 
     /// On at first. Off, bones that no visible part uses are posed too, and with them their markers.
     void SetPosesOnlyVisibleBones(bool isOn);

@@ -10,13 +10,10 @@
 
 namespace
 {
-// As the collision system counts, in questions and answers.
-constexpr int GroundQuery = 3, WaterQuery = 4;
-
 int ToQuery(FXCollisionSurface::Kind flags)
 {
-    return (flags & FXCollisionSurface::Land ? GroundQuery : 0) |
-           (flags & FXCollisionSurface::Water ? WaterQuery : 0);
+    return (flags & FXCollisionSurface::Land ? CollisionSystem::Ground : 0) |
+           (flags & FXCollisionSurface::Water ? CollisionSystem::WaterSurface : 0);
 }
 }
 
@@ -65,9 +62,11 @@ bool FXTerrainSurface::IsBelow(const Math::Vector3f& point, Kind flags) const
 void FXTerrainSurface::GetHeight(const Math::Vector3f& point, Hit& out, Kind flags) const
 {
     out = {};
-    const float ground = mCollisions.QueryTerrainHeightNormal(point.x, point.z, GroundQuery, out.normal);
-    const float top =
-        flags & Water ? mCollisions.QueryTerrainHeight(point.x, point.z, GroundQuery | WaterQuery) : ground;
+    const float ground =
+        mCollisions.QueryTerrainHeightNormal(point.x, point.z, CollisionSystem::Ground, out.normal);
+    const float top = flags & Water
+                          ? mCollisions.QueryTerrainHeight(point.x, point.z, CollisionSystem::GroundAndWater)
+                          : ground;
     out.point = {point.x, std::max(ground, top), point.z};
     if (top > ground)
     {
@@ -90,9 +89,9 @@ bool FXTerrainSurface::RayHit(const MathPrim::Segmentf& segment, Hit& out, Kind 
     {
         return false;
     }
-    const bool isWater = (found.flags & WaterQuery) && (flags & Water);
+    const bool isWater = (found.flags & CollisionSystem::WaterSurface) && (flags & Water);
     const float fraction = Math::Length(found.point - segment.origin) / Math::Length(segment.direction);
-    if (!(isWater || (found.flags & GroundQuery)) || !(fraction <= 1))
+    if (!(isWater || (found.flags & CollisionSystem::Ground)) || !(fraction <= 1))
     {
         return false;
     }

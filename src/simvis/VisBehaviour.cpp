@@ -271,7 +271,6 @@ bool VisBehaviour::UpdateMotionVariables(bool isMoving)
 /// True when it has come onto another material.
 bool VisBehaviour::UpdateTerrainStates()
 {
-    constexpr int groundAndWater = 7, waterSurface = 4;
     const Dirt::TerrainMaterial* materials = mHasTerrainMaterialState ? GetTerrainMaterials() : nullptr;
     const CollisionSystem* collision =
         materials && World::Current() ? World::Current()->GetCollisionSystem() : nullptr;
@@ -282,14 +281,16 @@ bool VisBehaviour::UpdateTerrainStates()
     const BehaviourKeys& keys = BehaviourKeys::Get();
     const Math::Vector3f& place = mTransforms[mCurrent].row[3];
     int surface = 0;
-    const float height = collision->QueryTerrainHeight(place.x, place.z, groundAndWater, &surface);
+    const float height =
+        collision->QueryTerrainHeight(place.x, place.z, CollisionSystem::GroundAndWater, &surface);
+    const bool isOnWater = surface == CollisionSystem::WaterSurface;
     dca::Key material = keys.water;
-    if (surface != waterSurface)
+    if (!isOnWater)
     {
         const uint8_t index = materials->GetMaterialAt(place.x, place.z);
         material = index == Dirt::TerrainMaterial::None ? keys.unknown : materials->GetMaterialKey(index);
     }
-    ApplyState(keys.inWater, surface == waterSurface && height >= place.y ? keys.yes : keys.no);
+    ApplyState(keys.inWater, isOnWater && height >= place.y ? keys.yes : keys.no);
     const ra::Atmosphere* weather = MaterialManager::Get()->weather;
     ApplyState(keys.inRain, weather && weather->GetRain() > 0 ? keys.yes : keys.no);
     if (std::exchange(mTerrainMaterial, material) == material)

@@ -68,11 +68,11 @@ Entity* StayingActors::CreateEntity(const RemainEntity& actor, const Math::Matri
     {
         return nullptr;
     }
-    constexpr int groundAlone = 3;
     Math::Matrix43f grounded = place; // an actor's own height need not be that of the ground
     if (const CollisionSystem* ground = World::Current()->GetCollisionSystem())
     {
-        grounded.row[3].y = ground->QueryTerrainHeight(place.row[3].x, place.row[3].z, groundAlone);
+        grounded.row[3].y =
+            ground->QueryTerrainHeight(place.row[3].x, place.row[3].z, CollisionSystem::Ground);
     }
     Entity* entity = factory->Create(group, grounded, 0);
     if (!entity)

@@ -151,7 +151,6 @@ VisualId ActorExecutor::FindActorVisual(uint32_t streamId) const
 
 std::optional<Math::Matrix43f> ActorExecutor::EvaluateTransform(const ActorInstance& actor, float time) const
 {
-    constexpr int groundAlone = 3;
     const TransformController* controller = actor.GetStream().GetTransformController();
     if (!controller)
     {
@@ -160,7 +159,7 @@ std::optional<Math::Matrix43f> ActorExecutor::EvaluateTransform(const ActorInsta
     Math::Matrix43f transform = controller->Evaluate(time);
     if (Math::Vector3f& position = transform.row[3]; mGround && actor.GetInfo().snap)
     {
-        position.y = mGround->QueryTerrainHeight(position.x, position.z, groundAlone);
+        position.y = mGround->QueryTerrainHeight(position.x, position.z, CollisionSystem::Ground);
     }
     return transform;
 }

@@ -40,7 +40,8 @@ Viz::Object* CameraHitTestingImpl::PickAmong(const Math::Vector2f& point, float&
     float nearest = FLT_MAX;
     CollisionSystem::Segment ground{};
     if (const CollisionSystem* collision = mWorld.GetCollisionSystem();
-        collision && collision->QueryTerrainSegment(segment.origin, segment.direction, 3, ground))
+        collision &&
+        collision->QueryTerrainSegment(segment.origin, segment.direction, CollisionSystem::Ground, ground))
     {
         constexpr float sunk = 2; // units may stand a little in the ground
         nearest = Math::Length(ground.point - segment.origin) + sunk;
@@ -153,7 +154,8 @@ bool CameraHitTestingImpl::PickGround(float x, float y, Vector3f& out)
     const MathPrim::Segmentf segment = GetSegment({x, y});
     CollisionSystem::Segment ground{};
     const CollisionSystem* collision = mWorld.GetCollisionSystem();
-    if (!collision || !collision->QueryTerrainSegment(segment.origin, segment.direction, 7, ground))
+    if (!collision || !collision->QueryTerrainSegment(segment.origin, segment.direction,
+                                                      CollisionSystem::GroundAndWater, ground))
     {
         return false;
     }

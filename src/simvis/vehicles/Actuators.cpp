@@ -39,10 +39,10 @@ Math::Vector3f RigidBodyAnchor::GetAngularVelocity() const
 
 float TerrainRayCast::Height(const Math::Vector3f& point) const
 {
-    constexpr int groundOnly = 3; // vehicles wade
     const Math::Vector3f place = MathPrim::TransformPoint(point, frame);
     const CollisionSystem* collision = World::Current() ? World::Current()->GetCollisionSystem() : nullptr;
-    return place.y - (collision ? collision->QueryTerrainHeight(place.x, place.z, groundOnly) : 0);
+    return place.y -
+           (collision ? collision->QueryTerrainHeight(place.x, place.z, CollisionSystem::Ground) : 0);
 }
 
 Wheel::Wheel(const RayCastBase& probe, std::shared_ptr<Anchor> anchor, float travel, float stiffness,

@@ -92,7 +92,7 @@ void BoundVolumeIO::Load(Chunky& file, BoundVolume& volume)
     file.PopChunk();
     if (!std::ranges::all_of(values, [](float value) { return std::isfinite(value); }))
     {
-        throw Chunky::Exception("bound volume without bounds", 7);
+        throw Chunky::Exception("bound volume without bounds", Chunky::Exception::BadData);
     }
     volume.Clear();
     if (valid)

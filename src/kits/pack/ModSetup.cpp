@@ -530,7 +530,7 @@ void ModSetup::Load(Chunky& in)
     const uint32_t playerCount = in.ReadCount(25);
     if (playerCount > MaxPlayers)
     {
-        throw Chunky::Exception("a match with too many players", 7);
+        throw Chunky::Exception("a match with too many players", Chunky::Exception::BadData);
     }
     match.players.resize(playerCount);
     for (Player& player : match.players)

@@ -121,14 +121,15 @@ void BuildingExt::LoadState(ByteStreamAdapter& in)
 {
     if (in.ReadU32() != GetPanelCount())
     {
-        throw Chunky::Exception("a building has other panels than its saved state", 7);
+        throw Chunky::Exception("a building has other panels than its saved state",
+                                Chunky::Exception::BadData);
     }
     for (Panel& panel : mPanels)
     {
         panel.damage = in.ReadF32();
         if (!(panel.damage >= 0))
         {
-            throw Chunky::Exception("a panel with less than no damage", 7);
+            throw Chunky::Exception("a panel with less than no damage", Chunky::Exception::BadData);
         }
     }
     ++mRevision;

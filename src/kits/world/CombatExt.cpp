@@ -343,7 +343,7 @@ void CombatExt::LoadState(ByteStreamAdapter& in)
     mTurretAngle = in.ReadF32();
     if (!(std::fabs(mTurretAngle) <= Math::TwoPi))
     {
-        throw Chunky::Exception("a turret that points nowhere", 7);
+        throw Chunky::Exception("a turret that points nowhere", Chunky::Exception::BadData);
     }
     mLanding.reset();
     if (flags & LandingBit)
@@ -351,7 +351,7 @@ void CombatExt::LoadState(ByteStreamAdapter& in)
         mLanding = Math::Vector2f{in.ReadF32(), in.ReadF32()};
         if (!(Flat::Length(*mLanding) < FarthestLanding))
         {
-            throw Chunky::Exception("a shell that lands nowhere", 7);
+            throw Chunky::Exception("a shell that lands nowhere", Chunky::Exception::BadData);
         }
     }
 }

@@ -339,7 +339,8 @@ void EntityController::LoadState(Chunky& chunky)
     {
         if (!chunky.ScanNextChunk(Chunky::DataChunk, extension->GetKindID()))
         {
-            throw Chunky::Exception("an entity has other abilities than its saved state", 7);
+            throw Chunky::Exception("an entity has other abilities than its saved state",
+                                    Chunky::Exception::BadData);
         }
         chunky.ReadDataChunk(extension->GetKindID(), 1);
         extension->LoadState(chunky);

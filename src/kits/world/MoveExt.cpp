@@ -434,7 +434,7 @@ void MoveExt::LoadState(ByteStreamAdapter& in)
         corner.y = in.ReadF32();
         if (!Flat::IsFinite(corner))
         {
-            throw Chunky::Exception("a way that leads nowhere", 7);
+            throw Chunky::Exception("a way that leads nowhere", Chunky::Exception::BadData);
         }
     }
     mSpeed = in.ReadF32();

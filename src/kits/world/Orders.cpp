@@ -535,7 +535,7 @@ void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
         order.target = in.ReadU32();
         if (kind < Order::Move || kind > Order::Attack || !Flat::IsFinite(order.place))
         {
-            throw Chunky::Exception("an order that does not exist", 7);
+            throw Chunky::Exception("an order that does not exist", Chunky::Exception::BadData);
         }
         order.kind = Order::Kind(kind);
     }
@@ -560,7 +560,7 @@ void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
         }
         if (!(order.pace >= 0) || !Flat::IsFinite(order.berth) || !Flat::IsFinite(order.front))
         {
-            throw Chunky::Exception("an order that can't be followed", 7);
+            throw Chunky::Exception("an order that can't be followed", Chunky::Exception::BadData);
         }
     }
     mSlotKind = version > 2 ? in.ReadU8() : 0;

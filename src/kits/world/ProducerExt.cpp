@@ -114,6 +114,6 @@ void ProducerExt::LoadState(ByteStreamAdapter& in)
     mRallyPoint.y = in.ReadF32();
     if (!Flat::IsFinite(mRallyPoint))
     {
-        throw Chunky::Exception("a rally point that does not exist", 7);
+        throw Chunky::Exception("a rally point that does not exist", Chunky::Exception::BadData);
     }
 }

@@ -254,7 +254,7 @@ void MarkerManager::LoadMarkers(Chunky& chunky, bool)
         chunky.ReadArray(n, MarkerFloats);
         if (!std::all_of(n, n + MarkerFloats, [](float value) { return std::isfinite(value); }))
         {
-            throw Chunky::Exception("a marker that lies nowhere", 7);
+            throw Chunky::Exception("a marker that lies nowhere", Chunky::Exception::BadData);
         }
         MarkerObj* marker = AddMarker(name.c_str(), {n[0], n[1], n[2]}, n[3]);
         if (type == MarkerObj::Rectangle)

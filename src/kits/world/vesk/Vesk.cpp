@@ -501,7 +501,7 @@ void Vesk::Load(Chunky& chunky)
         rule->once = chunky.ReadBool();
         if (mRules.size() >= MaxRules)
         {
-            throw Chunky::Exception("the mission script has too many rules", 7);
+            throw Chunky::Exception("the mission script has too many rules", Chunky::Exception::BadData);
         }
         if (VeskInternal::PushFunction(L, name))
         {

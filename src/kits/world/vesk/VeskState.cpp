@@ -399,7 +399,8 @@ private:
         mSize += bytes + bytesForValue;
         if (mSize > MaxStateSize)
         {
-            throw Chunky::Exception("the mission script holds too much to be saved", 7);
+            throw Chunky::Exception("the mission script holds too much to be saved",
+                                    Chunky::Exception::BadData);
         }
     }
 
@@ -576,7 +577,7 @@ public:
 private:
     [[noreturn]] static void Refuse()
     {
-        throw Chunky::Exception("the state of the mission script is damaged", 7);
+        throw Chunky::Exception("the state of the mission script is damaged", Chunky::Exception::BadData);
     }
 
     /// Replaces the old value on top of the stack.

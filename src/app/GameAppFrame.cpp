@@ -28,12 +28,7 @@ bool GameApp::Update()
     statistics.BeginFrame();
     if (Plat::Window::ShutdownRequested())
     {
-        const bool isAsked = mData->state == GameAppData::InMatch && Plat::Window::IsActive() &&
-                             Plat::Window::TakeCloseRequest() && mData->gameObj->AskToQuit();
-        if (!isAsked)
-        {
-            Quit(0);
-        }
+        Quit(0);
     }
     FilePath::FlushNotifications();
     const bool isActive = IsFrameActive();
@@ -277,10 +272,7 @@ bool GameApp::OnInput(const Plat::InputEvent& event, bool taken)
         }
         if (mData->state == GameAppData::InMatch)
         {
-            if (!mData->gameObj->AskToQuit())
-            {
-                mData->gameObj->LeaveGame(GameObj::QuitProgram);
-            }
+            mData->gameObj->LeaveGame(GameObj::QuitProgram);
             return true;
         }
     }

@@ -257,16 +257,6 @@ void GameUI::ShowPauseMenu()
     }
 }
 
-void GameUI::AskToQuit()
-{
-    if (mDialogs)
-    {
-        PauseDialog& menu = mIsTutorial ? mDialogs->tutorialMenu : mDialogs->pauseMenu;
-        menu.Open(); // so that the battle waits for the answer
-        menu.AskToExit();
-    }
-}
-
 void GameUI::SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
                                const char* tick, const LuaConfig::RefFunction& onPressed)
 {

@@ -32,7 +32,6 @@ public:
     void Update(float seconds) override;
     void OnLocalPlayerChanged(uint32_t simPlayerId) override;
     void ShowPauseMenu() override;
-    void AskToQuit() override;
     void BlockInput(bool isBlocked) override { EnableInput(isBlocked); }
     void EnableInput(bool disable);
     bool IsInputDisabled() const override { return mIsInputDisabled; }

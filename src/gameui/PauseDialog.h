@@ -22,9 +22,6 @@ public:
     void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
                            const char* tick, const LuaConfig::RefFunction& onPressed);
 
-    /// Whether to leave the match and the program.
-    void AskToExit();
-
 private:
     struct TutorialSectionWidgets
     {
@@ -47,6 +44,7 @@ private:
     void OpenOptions();
     void Continue();
     void AskToQuit();
+    void AskToExit();
     void AskToRestart();
     void OnTutorialButton(int section);
     void OnTooltip(const char* button);

@@ -92,10 +92,6 @@ public:
     /// over.
     void LeaveGame(LeaveKind kind);
 
-    /// Quits the program when the player confirms it. False when there is nothing to lose, or no screen to
-    /// ask on.
-    bool AskToQuit();
-
     // The same without a surrender, for a match that is over.
     void StopMatch();
     void RestartMatch();

@@ -44,7 +44,7 @@ struct GameObj::Course
     DepartedStations departed;
 
     bool isMatchOver = false;
-    bool isQuitRequested = false, isRestartRequested = false, isStopRequested = false;
+    bool isQuitRequested = false, isRestartRequested = false;
     bool isSimulationEnabled = true;
     bool isAutoPaused = false; // and goes on by itself
     bool isKickOutPending = false;

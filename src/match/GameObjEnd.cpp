@@ -3,7 +3,7 @@
 // what happens          | where               | MatchEnd::reason | others hear | the player
 // ----------------------|---------------------|------------------|-------------|------------------------
 // somebody wins         | GameOver            | GameOver         |             | is asked how to go on
-// he surrenders         | LeaveGame, GameOver | GameOver         | Surrendered | gets what he left for
+// he surrenders         | LeaveGame, GameOver | GameOver         | Surrendered | quits, restarts or is asked
 // he leaves otherwise   | LeaveGame           | Aborted          |             | gets what he left for
 // a replay is over      | OnPlaybackOver      | GameOver         |             | reads so
 // his world differs     | OnOutOfSync         | SyncError        | OutOfSync   | reads so, and may leave
@@ -38,7 +38,6 @@ void GameObj::LeaveGame(LeaveKind kind)
     AppServices& app = AppServices::Get();
     match.isQuitRequested = kind == QuitProgram;
     match.isRestartRequested = kind == RestartGame;
-    match.isStopRequested = kind == StopGame && IsSkirmish();
 
     World* world = GetWorld();
     const Player* local = GetLocalPlayer();
@@ -50,6 +49,7 @@ void GameObj::LeaveGame(LeaveKind kind)
         if (!IsMultiplayer())
         {
             KillSimPlayer(Surrender, match.localPlayer);
+            match.isSimulationEnabled = true; // a cinematic may have stopped it
         }
         else if (!local->IsPlayerDead())
         {
@@ -86,18 +86,6 @@ void GameObj::LeaveGame(LeaveKind kind)
         RestartMatch();
         break;
     }
-}
-
-bool GameObj::AskToQuit()
-{
-    const Data& match = *mData;
-    const bool canAsk = match.isRunning && !match.isMatchOver && !IsLoading() && match.ui &&
-                        match.ui->IsReady() && AppServices::Get().IsUiShown();
-    if (canAsk)
-    {
-        match.ui->AskToQuit();
-    }
-    return canAsk;
 }
 
 void GameObj::StopMatch()
@@ -186,10 +174,6 @@ void GameObj::GoOnAfterEnd()
     {
         AppServices::Get().Quit(0);
     }
-    else if (mData->isStopRequested)
-    {
-        StopMatch();
-    }
     else
     {
         DoGameOverPopup();
@@ -209,7 +193,7 @@ void GameObj::OnPlaybackOver()
     match.end.reason = MatchEnd::GameOver;
     if (match.ui)
     {
-        match.ui->ShowHudMessage(Localizer::GetString(1753).c_str()); // the world stands still from now on
+        match.ui->ShowMessageText(Localizer::GetString(1753).c_str());
     }
     if (Plat::Options::Exist("perftest"))
     {

@@ -42,8 +42,8 @@ void MatchSound::OnGameOver()
 {
     if (tonekit::VolumeManager* volumes = GetVolumes())
     {
-        constexpr float battleFade = 8, musicFade = 2; // seconds; the last explosion is heard to its end
-        volumes->set(VolumeSource, {"UI", "Music", LoadScreenGroup}, 0, battleFade, true);
+        constexpr float musicFade = 2; // seconds
+        volumes->set(VolumeSource, {"UI", "Music", LoadScreenGroup}, 0, 0, true);
         volumes->set(VolumeSource, "Music", 0, musicFade, false);
     }
 }

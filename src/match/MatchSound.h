@@ -10,7 +10,7 @@ namespace MatchSound
 void OnLoadBegins();
 void OnMissionBegins();
 
-/// The battle fades out; the load screen and the interface stay audible.
+/// The battle falls silent and the music fades out; the load screen and the interface stay audible.
 void OnGameOver();
 
 /// isMatchOver: then nobody waits for what is heard from elsewhere.

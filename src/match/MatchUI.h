@@ -53,9 +53,6 @@ public:
 
     virtual void ShowPauseMenu() = 0;
 
-    /// Whether to leave the match and the program.
-    virtual void AskToQuit() = 0;
-
     /// Calls count: the HUD gets its input back when the last one that took it away gives it back.
     virtual void BlockInput(bool isBlocked) = 0;
     virtual bool IsInputDisabled() const = 0; // as the last call of BlockInput asked

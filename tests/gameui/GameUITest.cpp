@@ -79,31 +79,16 @@ TEST(GameUI, UnansweredEndLeavesTheMatch)
     EXPECT_EQ(match.run.frontEnd.startTypes, std::vector<int>{FrontEnd::AfterMatch});
 }
 
-TEST(GameUI, LeavingASkirmishTakesOneQuestion)
+TEST(GameUI, AltF4SurrendersAndEndsTheProgram)
 {
     RunningMatch match;
     match.Start();
     match.Load();
-    match.GetUI().ShowPauseMenu();
-    match.Click("pause_menu", "bttn_quit_game");
-    match.Click("prompt_generic", "btn_accept");
-    match.Play(0.5);
-    EXPECT_FALSE(match.GetMatch().IsRunning());
-}
-
-TEST(GameUI, AltF4AsksFirst)
-{
-    RunningMatch match;
-    match.Start();
-    match.Load();
+    match.GetUI().ShowPauseMenu(); // also while the match stands still
     match.run.SendKey(Plat::InputEvent::Press, Plat::Key_Alt);
     match.Press(Plat::Key_F4);
-    const uint32_t frame = match.GetMatch().GetCurrentFrame();
-    match.Play(1);
-    EXPECT_EQ(match.GetMatch().GetCurrentFrame(), frame) << "the battle waits";
-    match.Click("prompt_generic", "btn_accept");
-    match.run.RunFrame();
     EXPECT_FALSE(match.run.RunFrame());
+    EXPECT_TRUE(match.GetMatch().GetLocalPlayer()->IsPlayerDead());
 }
 
 TEST(GameUI, ASelectionMayStayWhenTheGroundIsClicked)

@@ -194,14 +194,14 @@ TEST(GameObj, LeavingIsASurrenderAndTheWishFollowsTheEnd)
         std::vector<int> transitions;
         int quits;
     };
-    for (const Case& expected :
-         {Case{GameObj::QuitProgram, {}, 1}, Case{GameObj::StopGame, {AppServices::StopGame}, 0},
-          Case{GameObj::RestartGame, {AppServices::RestartGame}, 0}})
+    for (const Case& expected : {Case{GameObj::QuitProgram, {}, 1}, Case{GameObj::StopGame, {}, 0},
+                                 Case{GameObj::RestartGame, {AppServices::RestartGame}, 0}})
     {
         DemoMatch demo;
         demo.Start();
         demo.Load();
         demo.Play(5);
+        demo.game.SetSimulationEnabled(false); // a cinematic shows
         demo.game.LeaveGame(expected.kind);
         EXPECT_FALSE(demo.game.IsMatchOver());
         demo.Play(1);

@@ -24,7 +24,6 @@ public:
     void Update(float) override {}
     void OnLocalPlayerChanged(uint32_t) override {}
     void ShowPauseMenu() override {}
-    void AskToQuit() override {}
     void BlockInput(bool) override {}
     bool IsInputDisabled() const override { return false; }
     void SetTutorialMode(bool) override {}

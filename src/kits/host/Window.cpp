@@ -281,11 +281,6 @@ bool ShutdownRequested()
     return gCloseRequested || gSignalled;
 }
 
-bool TakeCloseRequest()
-{
-    return !gSignalled && gCloseRequested.exchange(false);
-}
-
 void SetTitle(const char* title)
 {
     if (gWindow)

@@ -652,7 +652,7 @@ void Hud::OnLocalGameOver()
         return;
     }
     mSecondsToLeave = LeaveSeconds;
-    constexpr float battleMusicFade = 2; // seconds; the last explosion is heard before the answer
+    constexpr float battleMusicFade = 2; // seconds
     tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
     if (!music || !GetLocalPlayer())
     {

@@ -5,8 +5,7 @@
 #include "gameui/MatchDialog.h"
 #include "kits/panel/Widgets.h"
 
-/// Asks for a name, and suggests that of the map: the first key begins another one. An empty name can't be
-/// taken.
+/// Asks for a name. An empty one can't be taken.
 class NamePopup : public MatchDialog
 {
 protected:
@@ -20,10 +19,8 @@ protected:
 private:
     void OnOpened() override;
     bool Confirm() override;
-    void OnChanged(const std::u16string& name, bool isByUser);
 
     UI::Button mAccept, mCancel;
     UI::TextLabel mPrompt;
     UI::EditText mName;
-    std::u16string mSuggestion; // until the player changes it
 };

@@ -19,7 +19,7 @@ bool SaveGamePopup::IsInCampaign() const
 
 void SaveGamePopup::OnAccepted(const std::u16string& name)
 {
-    constexpr int title = 6091, text = 6092, savedTitle = 6055, savedText = 6056;
+    constexpr int title = 6091, text = 6092;
     ScenarioDesc saved;
     const bool isSaved = IsInCampaign() ? CampaignServices::Get().SaveMatch(name, ScenarioDesc::PlayerSave)
                                         : AppServices::Get().SaveGame(name, ScenarioDesc::PlayerSave, saved);
@@ -29,5 +29,4 @@ void SaveGamePopup::OnAccepted(const std::u16string& name)
         return;
     }
     Close();
-    mUI.Tell(Localizer::GetString(savedTitle), Localizer::FormatText(savedText, name));
 }

@@ -10,12 +10,11 @@ SaveReplayPopup::SaveReplayPopup(GameUI& ui) : NamePopup(ui, "SaveReplayPopup")
 
 void SaveReplayPopup::OnAccepted(const std::u16string& name)
 {
-    constexpr int title = 6093, text = 6094, savedTitle = 6057, savedText = 6058;
+    constexpr int title = 6093, text = 6094;
     std::string path;
     if (AppServices::Get().SaveReplay(path, name))
     {
         Close();
-        mUI.Tell(Localizer::GetString(savedTitle), Localizer::FormatText(savedText, name));
     }
     else
     {

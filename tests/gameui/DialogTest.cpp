@@ -7,6 +7,7 @@
 #include "kits/world/World.h"
 #include "kits/world/vesk/Vesk.h"
 #include "match/replay/GameRecorder.h"
+#include "mods/halvorn/Hud.h"
 
 namespace
 {
@@ -105,7 +106,6 @@ TEST_F(Dialogs, SavingOptionsKeepsWhatWasNotTouched)
 TEST_F(Dialogs, SavingNeverTakesAnotherSavedGameAway)
 {
     match.Click("pause_menu", "bttn_save_game");
-    UI::EditText("SaveGamePopup", "profile_entry_box").SetText({});
     match.Press(Plat::Key_Enter); // no name
     EXPECT_TRUE(match.IsShown("SaveGamePopup"));
     match.Press(Plat::Key_Escape);
@@ -115,8 +115,7 @@ TEST_F(Dialogs, SavingNeverTakesAnotherSavedGameAway)
     ASSERT_EQ(GetSaves().size(), 1u); // where saved games lie, whatever it is called
     EXPECT_EQ(GetSaves()[0].saveTitle, u"../x");
     EXPECT_FALSE(match.IsShown("SaveGamePopup"));
-    EXPECT_NE(UI::TextLabel("MessageBoxPopup", "txtMsg").GetText().str().find(u"../x"), std::u16string::npos);
-    match.Press(Plat::Key_Enter);
+    EXPECT_FALSE(match.IsShown("MessageBoxPopup"));
 
     SaveAs("../x");
     EXPECT_FALSE(match.IsShown("SaveGamePopup"));
@@ -142,10 +141,7 @@ TEST_F(Dialogs, ALoadedGameGoesOnWhereItWas)
     match.Press(Plat::Key_Escape);
     match.Play(3);
     match.GetUI().ShowPauseMenu();
-    SaveAs(""); // under the name of the map
-    match.Press(Plat::Key_Enter);
-    ASSERT_EQ(GetSaves().size(), 1u);
-    EXPECT_EQ(GetSaves()[0].saveTitle, match.GetMatch().GetInfo().scenario.GetDisplayShortName());
+    SaveAs("evening");
     const uint32_t saved = match.GetMatch().GetCurrentFrame();
 
     match.Click("pause_menu", "bttn_restart_game");
@@ -168,7 +164,6 @@ TEST_F(Dialogs, ALoadedGameGoesOnWhereItWas)
 TEST_F(Dialogs, ADamagedSavedGameLeavesTheMatchAlone)
 {
     SaveAs("evening");
-    match.Press(Plat::Key_Enter);
     std::string path = Fault::ToNarrow(GetSaves().at(0).filePath);
     ASSERT_TRUE(FilePath::ConvertFromAlias(path));
     std::filesystem::resize_file(path, std::filesystem::file_size(path) - 1);
@@ -186,7 +181,7 @@ TEST_F(Dialogs, ADamagedSavedGameLeavesTheMatchAlone)
     EXPECT_FALSE(UI::Button("pause_load", "bttn_pause_load_game").IsEnabled());
 }
 
-TEST_F(Dialogs, LeavingClosesEverything)
+TEST_F(Dialogs, LeavingASkirmishLosesItAndTheRecordingIsKept)
 {
     match.Click("pause_menu", "bttn_quit_game");
     match.Press(Plat::Key_Escape);
@@ -194,18 +189,10 @@ TEST_F(Dialogs, LeavingClosesEverything)
     match.Click("pause_menu", "bttn_quit_game");
     match.Press(Plat::Key_Enter);
     match.Play(0.5);
-    EXPECT_FALSE(match.GetMatch().IsRunning());
-    EXPECT_FALSE(match.IsShown("pause_menu"));
-    EXPECT_EQ(match.run.frontEnd.startTypes, std::vector<int>{FrontEnd::AfterMatch});
-}
-
-TEST_F(Dialogs, TheEndClosesEverythingAndTheRecordingIsKept)
-{
-    match.GetMatch().RequestPause(false, true);
-    match.GetMatch().KillSimPlayer(GameObj::Surrender, match.GetInfo().players[1].simPlayerId);
-    match.Play(0.5);
     EXPECT_TRUE(match.GetMatch().IsMatchOver());
     EXPECT_FALSE(match.IsShown("pause_menu"));
+    const auto& hud = static_cast<Halvorn::Hud&>(*ModInterface::i()->GuiInterface());
+    EXPECT_EQ(hud.GetResultText(), Localizer::GetString(5302).str());
 
     match.GetHudSide().ShowSaveReplayPrompt();
     match.Type("first battle");

@@ -138,8 +138,7 @@ public:
                                       {size, size}, angle, 0xFFFFFFFF, flips.x, flips.y, true, true);
         if (!mAttaches && seconds == 0 && !context->GetCurrentAllowsLooping())
         {
-            compositor->AddFlags(splat, MarkPersistent); // no action that could end: it stays for good
-            return;
+            return; // no action that could end: it stays for the rest of the match
         }
         std::unique_ptr<SplatHolderUpdate> binding =
             mAttaches ? std::make_unique<SplatMarkerUpdate>(mCompositor, splat, seconds, placement)

@@ -240,7 +240,7 @@ TEST_F(SplatCommandsTest, SplatsLastByTheirDurationAndTheirAction)
         object.Update(0);
         EXPECT_EQ(counts + std::to_string(GetSplats().size()), test.counts) << &test - cases;
     }
-    EXPECT_EQ(GetSplats().at(0).flags, MarkPersistent) << "what stays for good is saved";
+    EXPECT_EQ(GetSplats().at(0).flags, 0u) << "saved games keep what belongs to the map";
 }
 
 TEST_F(SplatCommandsTest, AnAttachedSplatFollowsHidesAndSurvivesItsGround)

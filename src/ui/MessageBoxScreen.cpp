@@ -31,8 +31,7 @@ void MessageBoxScreen::SetCustomTexts(const LocString& first, const LocString& s
 void MessageBoxScreen::SetButtons(int buttons)
 {
     constexpr float gap = 0.01f;
-    mShownButtons = unsigned(buttons & ~AnswersEnter);
-    mAnswersEnter = std::has_single_bit(mShownButtons) || (buttons & AnswersEnter && mShownButtons != 0);
+    mShownButtons = unsigned(buttons);
     const UI::Rect2f text = mText.GetRect(), button = mButtons[0].GetRect();
     const float step = button.xmax - button.xmin + gap;
     float x = (text.xmin + text.xmax + gap - step * float(std::popcount(mShownButtons))) / 2;
@@ -62,7 +61,7 @@ bool MessageBoxScreen::OnInput(const Plat::InputEvent& event)
     using Event = Plat::InputEvent;
     const bool isEnter = event.type == Event::Press && event.key == Plat::Key_Enter && !event.repeat;
     const bool isEscape = event.type == Event::Release && event.key == Plat::Key_Escape;
-    if (!(isEnter && mAnswersEnter) && !(isEscape && std::has_single_bit(mShownButtons)))
+    if ((!isEnter && !isEscape) || !std::has_single_bit(mShownButtons))
     {
         return false;
     }

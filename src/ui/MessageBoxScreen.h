@@ -20,11 +20,7 @@ public:
         Accept = 4,
         Cancel = 8,
         Custom1 = 16,
-        Custom2 = 32,
-
-        /// No button: Enter presses the first of several. For questions that the player has asked for; others
-        /// may open while he types.
-        AnswersEnter = 64
+        Custom2 = 32
     };
     using ClickFunction = std::function<void(Button)>; // may destroy the box
 
@@ -44,5 +40,4 @@ private:
     std::array<UI::Button, 6> mButtons; // in the order of their bits
     UI::TextLabel mTitle, mText;
     unsigned mShownButtons = 0;
-    bool mAnswersEnter = false;
 };

@@ -275,9 +275,9 @@ void OnlineWidget::OnSignIn()
             FEOnline::Account()->Connect();
         }
     };
-    GetFrontEnd()->GetMessageBoxes().ShowMessageBox(
-        Localizer::GetString(title), Localizer::GetString(question),
-        MessageBoxYes | MessageBoxNo | MessageBoxAnswersEnter, nullptr, onAnswer);
+    GetFrontEnd()->GetMessageBoxes().ShowMessageBox(Localizer::GetString(title),
+                                                    Localizer::GetString(question),
+                                                    MessageBoxYes | MessageBoxNo, nullptr, onAnswer);
 }
 
 void OnlineWidget::WaitForSignIn()

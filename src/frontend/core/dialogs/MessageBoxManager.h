@@ -18,8 +18,7 @@ enum MessageBoxControls : int
     MessageBoxAccept = 4,
     MessageBoxCancel = 8,
     MessageBoxCustom1 = 16,
-    MessageBoxCustom2 = 32,
-    MessageBoxAnswersEnter = 64 // Enter presses the first button, see MessageBoxScreen
+    MessageBoxCustom2 = 32
 };
 
 /// Closes its box when something has happened.

@@ -127,7 +127,7 @@ bool OnlineWidget::IsPlayNowOffered() const
 
 void OnlineWidget::AddActionNotification(const LocString& text, std::function<void()> action, UserId cause)
 {
-    constexpr ptrdiff_t mostWaiting = 3; // five seconds each
+    constexpr ptrdiff_t mostWaiting = 5; // five seconds each
     if (cause != UserId::None)
     {
         std::erase_if(mNotifications,

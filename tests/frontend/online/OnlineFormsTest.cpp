@@ -136,7 +136,8 @@ TEST_F(OnlineForms, NobodyFillsTheQueueOfNotifications)
             seen.push_back(message.GetText().str());
         }
     }
-    EXPECT_EQ(seen, (std::vector<std::u16string>{u"result", u"7 withdraws", u"8 withdraws", u"9 withdraws"}));
+    EXPECT_EQ(seen, (std::vector<std::u16string>{u"result", u"5 withdraws", u"6 withdraws", u"7 withdraws",
+                                                 u"8 withdraws", u"9 withdraws"}));
 }
 
 TEST_F(OnlineForms, TheWaitForAPromisedInvitationEnds)

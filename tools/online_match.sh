@@ -53,7 +53,7 @@ agree() {
 
 open_tab() {
     click OstraOnlineTabs "$1"
-    dismiss_tip "$1"
+    dismiss_tip
 }
 
 # The steps -----------------------------------------------------------------------------------------------------------
@@ -116,7 +116,7 @@ choose_profile() {
 
 open_chat() {
     opens OnlineSelectGame
-    dismiss_tip OnlineSelectGame
+    dismiss_tip
     open_tab ChatTab
 }
 
@@ -138,7 +138,7 @@ form_team() { # leader, member, row of the leader's army
     as "$1"
     click OstraOnlineTabs TeamMatchButton
     opens AutoMatch
-    dismiss_tip AutoMatch
+    dismiss_tip
     picture alone
     choose AutoMatch MatchTypeListBox $teams_of_two
     expect "matchType=[5]"
@@ -157,7 +157,7 @@ form_team() { # leader, member, row of the leader's army
     as "$2"
     agree
     opens AutoMatch
-    dismiss_tip AutoMatch
+    dismiss_tip
     say "here I am"
     picture member
     as "$1"
@@ -186,7 +186,7 @@ show_leaderboard() {
     as "$1"
     seen[$who]=$(grep -an "Ending FE" "$work/$who/log" | cut -d: -f1) # the result may have come later than the menus
     opens OnlineSelectGame
-    dismiss_tip OnlineSelectGame
+    dismiss_tip
     picture back
     open_tab StatsTab
     choose OstraOnlineStatsScreen MatchTypeListBox $teams_of_two

@@ -28,17 +28,17 @@ connect() {
 open_browser() {
     leave_menu bttn_multiplayer
     opens OnlineSelectGame
-    dismiss_tip OnlineSelectGame
+    dismiss_tip
 }
 
 host() { # name, password
     click OnlineSelectGame HostButton
-    dismiss_tip OnlineGameCreate
+    dismiss_tip
     click OnlineGameCreate NameField
     x type --delay 5 -- "$1" && x key Tab
     say "$2"
     expect "as its host"
-    dismiss_tip OnlineGameSetup
+    dismiss_tip
 }
 
 select_first_game() {
@@ -75,7 +75,7 @@ play_together() {
         give_up
         leave_match
         opens OnlineSelectGame
-        dismiss_tip OnlineSelectGame
+        dismiss_tip
     done
 }
 
@@ -86,7 +86,7 @@ play_alone() {
     greets_with FE_mm_01
     leave_menu bttn_skirmish
     expect "as its host"
-    dismiss_tip OnlineGameSetup
+    dismiss_tip
     insist "Starting game" OnlineGameSetup StartButton
     expect "(1 Humans, 1 Computers)"
     begin_alone
@@ -96,9 +96,6 @@ play_alone() {
     opens SaveGamePopup
     say Evening
     closes SaveGamePopup
-    opens MessageBoxPopup
-    click MessageBoxPopup btnAccept 20
-    closes MessageBoxPopup
     [ -n "$(find "$work/anna/user" -name '*.hvnsav')" ] || fail "there is no saved game"
     give_up
     leave_match
@@ -108,7 +105,7 @@ play_alone() {
 
     open_browser
     click OstraOnlineTabs GameSavedTab
-    dismiss_tip GameHistory
+    dismiss_tip
     click GameHistory GameSortComboBox
     click_at $((left + 40)) $((bottom + 45)) # the second entry: skirmishes
     insist "Ending FE" GameHistory StartButton
@@ -118,7 +115,7 @@ play_alone() {
     give_up
     leave_match
     opens OnlineSelectGame
-    dismiss_tip OnlineSelectGame
+    dismiss_tip
     click OnlineSelectGame BackButton
     opens FE_mm_01
     quit
@@ -144,7 +141,7 @@ play_in_two() {
     closes MessageBoxPopup
     join_with secret
     expect "as its guest"
-    dismiss_tip OnlineGameSetup
+    dismiss_tip
 
     click OnlineGameSetup PlayersList_2 300 52 # the second seat; its menu opens with "Move here" under the pointer
     opens DynamicPopupMenu
@@ -169,7 +166,7 @@ play_in_two() {
     as anna
     select_first_game
     insist "as its guest" OnlineSelectGame JoinButton
-    dismiss_tip OnlineGameSetup
+    dismiss_tip
     say "again?"
     as ben
     expect "has said something"

@@ -156,12 +156,7 @@ insist() {
 # By one of the main menu's buttons, which may be enabled a frame or two after it opens.
 leave_menu() { insist "screen 'FE_mm_01' closes" FE_mm_01 "$1"; }
 
-# Of that screen. A program shows each tip until it was read once.
-declare -A read_tips
 dismiss_tip() {
-    local tip="${program[$who]} $1"
-    [ -z "${read_tips[$tip]:-}" ] || return 0
-    read_tips[$tip]=yes
     opens ScreenTipPopup
     click ScreenTipPopup cmdDismiss
     closes ScreenTipPopup

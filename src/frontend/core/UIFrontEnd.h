@@ -2,7 +2,6 @@
 
 #include <array>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -186,9 +185,6 @@ public:
     bool IsServiceLossUnread() const { return mIsServiceLossUnread; }
     void SetServiceLossRead() { mIsServiceLossUnread = false; }
 
-    /// Tips that the player has read since the program started.
-    std::set<std::string>& GetReadTips() { return mReadTips; }
-
     bool IsTabMode() const { return mIsTabMode; }
     int GetCurrentTab() const { return mCurrentTab; }
     EntryKind GetEntryKind() const { return mEntryKind; }
@@ -280,7 +276,6 @@ private:
     bool mAutoSelectsProfile = true;
     bool mIsNewsUnread = false;
     bool mIsServiceLossUnread = false;
-    std::set<std::string> mReadTips; // by the names of their screens
 };
 
 class UIFrontEndFactory final : public FrontEndFactory

@@ -209,23 +209,19 @@ TEST(Menus, SayWhyAMatchCannotStart)
     EXPECT_NE(text.GetText().str().find(Localizer::GetString(1450).str()), std::u16string::npos);
 }
 
-TEST(Menus, ATipComesOnceARunUntilThePlayerHasHadEnough)
+TEST(Menus, ATipComesUntilThePlayerHasHadEnough)
 {
     MenusRun run;
     ASSERT_TRUE(run.StartAndShowMenu());
     ScreenTipPopup& popup = *run.GetMenus().FindForm<ScreenTipPopup>("ScreenTipPopup");
     const auto isOffered = [&] { return popup.ShowIfEnabled("GameHistory", {}, LocString(u"tip")); };
     EXPECT_TRUE(isOffered());
-    EXPECT_TRUE(isOffered()) << "it has not been read";
     run->Press(Plat::Key_Enter);
     run->RunFrame();
     EXPECT_FALSE(run.IsShown("ScreenTipPopup"));
-    EXPECT_FALSE(isOffered());
-    run.GetMenus().GetReadTips().clear(); // as at the next start
     EXPECT_TRUE(isOffered());
     UI::CheckButton("ScreenTipPopup", "chkShowMessages").SetChecked(true);
     popup.Dismiss();
-    run.GetMenus().GetReadTips().clear();
     EXPECT_FALSE(isOffered());
     popup.ShowAlways("GameHistory", {}, LocString(u"tip"));
     EXPECT_TRUE(run.IsShown("ScreenTipPopup"));

@@ -1,7 +1,6 @@
 #include "frontend/core/dialogs/ScreenTipPopup.h"
 
 #include "frontend/core/ProfileTable.h"
-#include "frontend/core/UIFrontEnd.h"
 #include "kits/panel/ScreenManager.h"
 
 namespace
@@ -12,8 +11,7 @@ constexpr const char* tipTable = "HelpText";
 bool ScreenTipPopup::ShowIfEnabled(const std::string& tipName, const LocString& title, const LocString& text)
 {
     LuaConfig* profile = GetProfileConfig();
-    const bool isWanted = profile && !GetFrontEnd()->GetReadTips().contains(tipName) &&
-                          LuaConfigGetBoolInTable(*profile, tipTable, tipName, true) &&
+    const bool isWanted = profile && LuaConfigGetBoolInTable(*profile, tipTable, tipName, true) &&
                           LuaConfigGetBoolInTable(*profile, tipTable, "GlobalEnable", true);
     if (isWanted)
     {
@@ -43,12 +41,8 @@ void ScreenTipPopup::Show(const std::string& tipName, const LocString& title, co
 void ScreenTipPopup::Dismiss()
 {
     UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
-    if (!mHideNextTime.IsVisible())
-    {
-        return;
-    }
-    GetFrontEnd()->GetReadTips().insert(mTipName);
-    if (LuaConfig* profile = GetProfileConfig(); profile && mHideNextTime.GetChecked())
+    LuaConfig* profile = GetProfileConfig();
+    if (profile && mHideNextTime.IsVisible() && mHideNextTime.GetChecked())
     {
         LuaConfigSetBoolInTable(*profile, tipTable, mTipName, false);
     }

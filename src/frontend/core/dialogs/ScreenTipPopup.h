@@ -9,8 +9,7 @@ class ScreenTipPopup final : public FrontEndForm
 public:
     ScreenTipPopup() : FrontEndForm("ScreenTipPopup") {}
 
-    /// Activates the screen. False when the player has read this tip since the program started, or doesn't
-    /// want it, or none at all.
+    /// Activates the screen. False when the player doesn't want this tip, or none at all.
     bool ShowIfEnabled(const std::string& tipName, const LocString& title, const LocString& text);
     bool ShowIfEnabled(const std::string& tipName, int titleId, int textId)
     {

@@ -49,10 +49,7 @@ LocString AutoMatchForm::GetTitle() const
 
 LocString AutoMatchForm::GetSubtitle() const
 {
-    constexpr int opponents = 559119, developers = 563116; // who play normally aren't matched with these
-    Net::ModInfo build;
-    Lobby::GetAdvertisements().GetVersionInfo(build);
-    return Localizer::GetString(build.isDevMode ? developers : opponents);
+    return Localizer::GetString(559119);
 }
 
 bool AutoMatchForm::GetScreenTipId(int& title, int& text) const

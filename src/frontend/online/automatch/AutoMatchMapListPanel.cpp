@@ -89,8 +89,8 @@ bool AutoMatchMapListPanel::IsAnyAllowed() const
 
 std::vector<std::u16string> AutoMatchMapListPanel::GetMapsToAvoid() const
 {
-    std::vector<std::u16string> names = mMissingMaps;
-    std::ranges::move(GetVetoedMapNames(), std::back_inserter(names));
+    std::vector<std::u16string> names = GetVetoedMapNames();
+    std::ranges::copy(mMissingMaps, std::back_inserter(names));
     names.resize(std::min<size_t>(names.size(), MaxVetoes));
     return names;
 }

@@ -34,7 +34,8 @@ public:
     void SetAllowedMapNames(const std::vector<std::u16string>& names);
 
     bool IsAnyAllowed() const;
-    /// For a search, which takes MaxVetoes names. Maps that aren't installed go before the player's vetoes.
+    /// For a search, which takes MaxVetoes names. Maps that aren't installed take the places that the
+    /// player's vetoes leave.
     std::vector<std::u16string> GetMapsToAvoid() const;
 
     // In the order of the list.

@@ -303,11 +303,6 @@ TEST_F(AutoMatchTest, OffersWhatIsInstalledAndRemembersTheChoices)
     LCSetBool(*ProfileTable("AutoMatch"), "Veto_4p_demo", false);
     Open();
     EXPECT_EQ(GetMaps(), "--x");
-
-    constexpr int onlyDevelopers = 563116;
-    GameAppData::Get()->devMode = true;
-    StatsReports::ReportVersionInfo(*GameAppData::Get());
-    EXPECT_EQ(GetForm().GetSubtitle().str(), Localizer::GetString(onlyDevelopers).str());
 }
 
 TEST_F(AutoMatchTest, PlayNowSearchesAndTheHostStartsAtOnce)
@@ -343,18 +338,21 @@ struct AutoMatchLackingAMap : AutoMatchTest
     AutoMatchLackingAMap() { maps = "1\t4p_demo\n1\t8p_demo\n1\tnot here\n1\t2p_demo\n5\tnor here\n"; }
 };
 
-TEST_F(AutoMatchLackingAMap, ItIsAvoidedBeforeThePlayersVetoes)
+TEST_F(AutoMatchLackingAMap, ItIsAvoidedWhereThePlayersVetoesLeaveRoom)
 {
     Open();
-    ClickMap(0);
-    ClickMap(1);
-    Click(Screen, "AutomatchButton");
-
-    Net::AutomatchPartySettings settings;
-    Net::AutomatchInfo info;
-    ASSERT_TRUE(Automatch(Anna).GetStatus(settings, info));
-    EXPECT_EQ(settings.vetoedMaps, (std::vector<std::u16string>{u"not here", u"4p_demo"}));
-    EXPECT_EQ(MenusRun::GetText("OstraOnlineTabs", "Status_EstimatedTime_Num"), u"?"); // no match yet
+    for (const auto& vetoes :
+         {std::vector<std::u16string>{u"4p_demo", u"not here"}, {u"4p_demo", u"8p_demo"}})
+    {
+        ClickMap(vetoes[1] == u"8p_demo");
+        Click(Screen, "AutomatchButton");
+        Net::AutomatchPartySettings settings;
+        Net::AutomatchInfo info;
+        ASSERT_TRUE(Automatch(Anna).GetStatus(settings, info));
+        EXPECT_EQ(settings.vetoedMaps, vetoes);
+        EXPECT_EQ(MenusRun::GetText("OstraOnlineTabs", "Status_EstimatedTime_Num"), u"?"); // no match yet
+        Click(Screen, "AutomatchButton");
+    }
 }
 
 struct AutoMatchWithExampleMaps : AutoMatchTest

@@ -103,21 +103,12 @@ void AddGameModeItem(int mode, UI::CustomComboBox& combo, const char* itemName)
 
 void PopulateGameModes(UI::CustomComboBox& combo)
 {
-    struct Item
-    {
-        int mode;
-        const char* name;
-        int text; // says who fights whom, which the name alone doesn't
-    };
     combo->DeleteAllItems();
-    for (const Item& item : {Item{MatchCategory::Classic, "BASIC_MATCH", 555180},
-                             Item{MatchCategory::Stonewall, "STONEWALL_OPERATION", 555182},
-                             Item{MatchCategory::Zezerereduv, "ZEZEREREDUV_OPERATION", 555183},
-                             Item{MatchCategory::Assault, "ASSAULT_OPERATION", 555184},
-                             Item{MatchCategory::Skirmish, "SKIRMISH", 555181}})
-    {
-        AddIconComboItem(combo, item.name, Localizer::GetString(item.text), uint32_t(item.mode));
-    }
+    AddGameModeItem(MatchCategory::Classic, combo, "BASIC_MATCH");
+    AddGameModeItem(MatchCategory::Stonewall, combo, "STONEWALL_OPERATION");
+    AddGameModeItem(MatchCategory::Zezerereduv, combo, "ZEZEREREDUV_OPERATION");
+    AddGameModeItem(MatchCategory::Assault, combo, "ASSAULT_OPERATION");
+    AddGameModeItem(MatchCategory::Skirmish, combo, "SKIRMISH");
 }
 
 // Types of matches ------------------------------------------------------------------------------------------

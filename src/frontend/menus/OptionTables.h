@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -53,9 +52,6 @@ enum Slider : size_t
     ModelDetail,
     SliderCount
 };
-
-/// What is heard or seen while the slider moves, and taken back when the player doesn't accept it.
-inline constexpr std::array LiveSliders = {MasterVolume, MusicVolume, SpeechVolume, SfxVolume, Brightness};
 
 struct Item
 {

@@ -101,7 +101,7 @@ void OptionsMenu::BindSliders()
         const Options::SliderInfo& info = GetInfo(Options::Slider(i));
         mSliders[i].Bind(GetScreenName().c_str(), Fault::Format("slider_bar_%s", info.name).c_str(),
                          Fault::Format("slider_bttn_%s", info.name).c_str());
-        if (std::ranges::count(Options::LiveSliders, i))
+        if (i < Options::VolumeCount)
         {
             mSliders[i].SetValueHandler([&info](const SliderWidget*, float position) {
                 SystemConfig::SetSetting(KeyOf(info.setting), uint32_t(position * info.scale));
@@ -120,9 +120,9 @@ void OptionsMenu::OnActivate(UI::Screen*, bool isActive)
         mRestart.Unregister();
         return;
     }
-    for (size_t i = 0; i < mSavedSliders.size(); ++i)
+    for (size_t i = 0; i < mSavedVolumes.size(); ++i)
     {
-        mSavedSliders[i] = SystemConfig::GetSetting(GetInfo(Options::LiveSliders[i]).setting);
+        mSavedVolumes[i] = SystemConfig::GetSetting(GetInfo(Options::Slider(i)).setting);
     }
     EnableVideoPage();
     FillLists();
@@ -315,9 +315,9 @@ void OptionsMenu::OnRenameClicked()
 
 void OptionsMenu::OnBackClicked()
 {
-    for (size_t i = 0; i < mSavedSliders.size(); ++i)
+    for (size_t i = 0; i < mSavedVolumes.size(); ++i)
     {
-        SystemConfig::SetSetting(KeyOf(GetInfo(Options::LiveSliders[i]).setting), mSavedSliders[i]);
+        SystemConfig::SetSetting(KeyOf(GetInfo(Options::Slider(i)).setting), mSavedVolumes[i]);
     }
     GetFrontEnd()->ShowForm("FE_mm_01");
 }

@@ -102,7 +102,7 @@ private:
     UI::RadioButton mAutomatic, mCustom;
     UI::ProgressBar mMemory;
 
-    std::array<uint32_t, Options::LiveSliders.size()> mSavedSliders{}; // as the menu found them
+    std::array<uint32_t, Options::VolumeCount> mSavedVolumes{}; // as the menu found them
     std::vector<DisplayModeChoice> mDisplayModes;
     ConfigCallback mRestart;
     bool mHasDetailMoved = false; // the slider of the models

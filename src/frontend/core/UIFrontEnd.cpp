@@ -526,11 +526,6 @@ void UIFrontEnd::EnterMenusByRoute()
     case ToPerformanceTest:
         FinishPerformanceTest();
         break;
-    case ToRecordings:
-        SetRoute(ToOnlineGames);
-        StartOstraOnlineTabs(GameList);
-        SelectTab(TabBarForm::SavedGames);
-        break;
     default:
         EnterWithForm("FE_mm_01");
     }

@@ -56,8 +56,7 @@ public:
         ToMedals = 2,
         ToSkirmish = 3,
         ToOnlineGames = 4,
-        ToPerformanceTest = 5,
-        ToRecordings = 6
+        ToPerformanceTest = 5
     };
 
     /// What the first online tab holds.

@@ -204,8 +204,6 @@ void GameHistoryPanel::OnStartClicked()
     }
     else if (GameApp::Get()->StartPlayback(record->replay->path))
     {
-        // first: a skirmish's lobby that is left leads to the main menu
-        GetForm()->GetFrontEnd()->SetRoute(UIFrontEnd::ToRecordings);
         LeaveLobby();
     }
     else

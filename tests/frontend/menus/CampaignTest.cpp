@@ -223,9 +223,7 @@ TEST_F(SinglePlay, ARecordingShowsItsPlayersAndPlays)
     run.Click(History, "StartButton");
     RunIntoMatch();
     EXPECT_TRUE(GetMatch().IsPlayback());
-    LeaveMatch(History);
-    EXPECT_EQ(run.GetMenus().GetCurrentTab(), TabBarForm::SavedGames);
-    EXPECT_EQ(UI::TextComboBox(History, "GameSortComboBox")->GetSelectedIndex(), 2);
+    LeaveMatch(Campaign); // by whose tabs he came
 }
 
 TEST_F(SinglePlay, MedalsAreListedAndFiltered)

@@ -35,12 +35,9 @@ void GameHistoryForm::OnActivate(UI::Screen*, bool isActive)
 {
     if (isActive)
     {
-        // What belongs to the first tab: the list of games, a skirmish, or the campaigns.
-        const UIFrontEnd::EntryKind entry = GetFrontEnd()->GetEntryKind();
+        const bool isGameList = GetFrontEnd()->GetEntryKind() == UIFrontEnd::GameList;
         mCampaignFilter.UpdateCampaignRows();
-        mModes->SelectItem(int(entry == UIFrontEnd::GameList    ? GameHistoryMode::Replays
-                               : entry == UIFrontEnd::GameSetup ? GameHistoryMode::Skirmishes
-                                                                : GameHistoryMode::Campaigns));
+        mModes->SelectItem(int(isGameList ? GameHistoryMode::Replays : GameHistoryMode::Campaigns));
     }
 }
 

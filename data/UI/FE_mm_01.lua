@@ -4,10 +4,11 @@ local function entry(name, caption, hint)
     return button(name, caption, { style = "menu_button", tooltip = hint })
 end
 
--- What belongs to a campaign. The program shows those that are installed, in the first places.
+-- What belongs to a campaign. The program shows those that are installed.
 local function campaign(name, n)
-    local across, up = (n - 1) % 3, n > 3 and 1 or 0
-    return panel(name, { 0.758 - 0.228 * across, 0.69 - 0.285 * up, 0.22, 0.27 }, { visible = false }) {
+    local across = (n - 1) % 2
+    local up = (n - 1 - across) / 2
+    return panel(name, { 0.53 + 0.228 * across, 0.69 - 0.285 * up, 0.22, 0.27 }, { visible = false }) {
         column { pad = "5px", gap = "5px",
             group() {
                 button("btn_image_campaign_" .. n, { 0, 0, 1, 1 }, { style = "frame", over = { edge = palette.amber } }),

@@ -21,7 +21,6 @@ public:
     void Preselect(uint32_t campaignKeyHash) { mPreselected = campaignKeyHash; }
 
     static int GetStoredDifficulty();
-    static bool IsTutorialCompleted(); // all its lessons
 
     /// Makes it the application's match. False, and the player is told, when it can't be played.
     static bool SetUpTutorial();
@@ -32,6 +31,7 @@ private:
     void FillDifficultyList();
     void FillCampaignList(const std::string& lastCampaign);
     void UpdateTutorialPrompt();
+    static bool IsTutorialCompleted(); // all its lessons
     void SaveSelections();
     const CampaignDesc* GetSelectedCampaign();
     int GetSelectedDifficulty();

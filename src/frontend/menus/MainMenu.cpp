@@ -66,7 +66,6 @@ void MainMenu::BindCampaignGroup(size_t index)
     BindButton(group.selectMission, "btn_selectMission_" + number, [=, this] { OnCampaignClicked(index); });
     BindButton(group.resume, "btn_continue_" + number, [=, this] { OnContinueClicked(index); });
     BindButton(group.image, "btn_image_campaign_" + number, [=, this] { OnCampaignClicked(index); });
-    group.place = group.card.GetPosition();
 }
 
 void MainMenu::OnActivate(UI::Screen*, bool isActive)
@@ -81,21 +80,15 @@ void MainMenu::OnActivate(UI::Screen*, bool isActive)
     GetFrontEnd()->SetRoute(UIFrontEnd::ToMainMenu);
     RefreshCampaignGroups();
     RefreshButtons();
-    if (!CampaignMenu::IsTutorialCompleted())
-    {
-        mHighlight = screens.PlayAnimation("Highlight", GetScreenName().c_str(), mTutorial.GetWidgetName());
-    }
+    mHighlight = screens.PlayAnimation("Highlight", GetScreenName().c_str(), mTutorial.GetWidgetName());
     RefreshEditionArt();
     ShowHotfixReminder();
 }
 
 // What is shown ---------------------------------------------------------------------------------------------
 
-/// The cards of the installed campaigns move into the first places, in the order in which one reads.
 void MainMenu::RefreshCampaignGroups()
 {
-    std::vector<CampaignGroup*> shown;
-    std::vector<UI::Point> places;
     for (size_t i = 0; i < mGroups.size(); ++i)
     {
         CampaignGroup& group = mGroups[i];
@@ -104,14 +97,7 @@ void MainMenu::RefreshCampaignGroups()
         if (campaign)
         {
             UpdateCampaignGroup(group, *campaign);
-            places.push_back(mGroups[shown.size()].place);
-            shown.push_back(&group);
         }
-    }
-    std::ranges::sort(places, {}, [](const UI::Point& place) { return std::pair(place.y, place.x); });
-    for (size_t i = 0; i < shown.size(); ++i)
-    {
-        shown[i]->card.SetPosition(places[i]);
     }
 }
 

@@ -29,7 +29,6 @@ private:
     {
         UI::GenericWidget card; // all of it
         UI::Button name, selectMission, resume, image;
-        UI::Point place; // of the card in the screen's file
     };
 
     void BindButton(UI::Button& button, const std::string& name, std::function<void()> onClicked);

@@ -3,6 +3,17 @@
 #include <cstdint>
 #include <memory>
 
+#include "match/campaign/CampaignDesc.h"
+
+struct ScenarioDesc;
+
+/// What the menus are told when they begin with a saved game or a mission.
+struct FrontEndStartData
+{
+    const ScenarioDesc* savedGame = nullptr;
+    const CampaignDesc::Mission* mission = nullptr;
+};
+
 /// The menus as a whole. The application begins and ends them between matches and gives them every frame.
 class FrontEnd
 {
@@ -11,18 +22,18 @@ public:
     {
         ProgramStart = 1,
         AfterMatch = 2,
-        LoadSavedGame = 3,   // data: const ScenarioDesc*
+        LoadSavedGame = 3,
         BackFromMatch = 4,   // the match could not go on, or a script asked for it
         DeviceChanged = 6,   // the player confirms the new resolution
         SettingsChanged = 7, // settings that need a restart
         ModChanged = 8,
-        NextMission = 9 // data: the campaign's mission
+        NextMission = 9
     };
 
     virtual ~FrontEnd() = default;
 
     /// False: the application ends.
-    virtual bool Begin(int startType, const void* data) = 0;
+    virtual bool Begin(int startType, const FrontEndStartData& data = {}) = 0;
     virtual void End(bool forMatch) = 0;
     virtual void Update(bool isActive, float seconds) = 0;
 

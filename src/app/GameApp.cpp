@@ -147,7 +147,7 @@ bool GameApp::StartFrontEnd()
     constexpr FrontEnd::StartType startTypes[] = {FrontEnd::ProgramStart, FrontEnd::DeviceChanged,
                                                   FrontEnd::SettingsChanged, FrontEnd::ModChanged};
     const auto mode = size_t(mData->restartMode);
-    if (mode >= std::size(startTypes) || !mData->frontEnd->Begin(startTypes[mode], nullptr))
+    if (mode >= std::size(startTypes) || !mData->frontEnd->Begin(startTypes[mode]))
     {
         ShutFrontEnd();
         return false;

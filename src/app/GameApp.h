@@ -175,7 +175,7 @@ private:
     ScenarioDesc FindRestartScenario() const;
     void EndRecordings();
     void LeaveMatch(bool keepCampaign);
-    void LeaveForMenus(int startType, const void* data);
+    void LeaveForMenus(int startType, const ScenarioDesc* savedGame = nullptr);
     void FailStart(int32_t reason);
     static void BlankScreen();
 

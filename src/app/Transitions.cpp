@@ -138,7 +138,7 @@ void GameApp::GoOnWithCampaign()
     if (!campaign)
     {
         dbTimeStampedTracefAux("APP -- no campaign is open");
-        LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
+        LeaveForMenus(FrontEnd::BackFromMatch);
         return;
     }
     if (mData->state == GameAppData::InMatch)
@@ -167,7 +167,7 @@ void GameApp::GoOnWithCampaign()
     mData->gameInfo.SetupFromScenario(scenario);
     mData->gameInfo.campaignDifficulty = difficulty;
     mData->state = GameAppData::InFrontEnd;
-    mData->frontEnd->Begin(FrontEnd::NextMission, state->GetCurrentMission());
+    mData->frontEnd->Begin(FrontEnd::NextMission, {.mission = state->GetCurrentMission()});
 }
 
 void GameApp::EndCampaign()
@@ -257,7 +257,7 @@ void GameApp::TransitionGameStop()
     if (mData->state == GameAppData::InMatch)
     {
         EndRecordings();
-        LeaveForMenus(FrontEnd::AfterMatch, nullptr);
+        LeaveForMenus(FrontEnd::AfterMatch);
         if (mData->gameEnd.reason == MatchEnd::LoadingFailed)
         {
             mData->frontEnd->ShowStartFailure(GameInfo::LoadFailed);
@@ -276,7 +276,7 @@ void GameApp::TransitionGameLoad()
 void GameApp::TransitionRestartFE()
 {
     dbTimeStampedTracefAux("GameApp::TransitionRestartFE");
-    LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
+    LeaveForMenus(FrontEnd::BackFromMatch);
 }
 
 void GameApp::TransitionNetworkQuit()
@@ -314,7 +314,7 @@ void GameApp::LeaveMatch(bool keepCampaign)
 }
 
 /// Goes to the menus from any state of the application.
-void GameApp::LeaveForMenus(int startType, const void* data)
+void GameApp::LeaveForMenus(int startType, const ScenarioDesc* savedGame)
 {
     if (mData->state == GameAppData::InFrontEnd)
     {
@@ -325,12 +325,12 @@ void GameApp::LeaveForMenus(int startType, const void* data)
         LeaveMatch(false);
     }
     mData->state = GameAppData::InFrontEnd;
-    mData->frontEnd->Begin(startType, data);
+    mData->frontEnd->Begin(startType, {.savedGame = savedGame});
 }
 
 void GameApp::FailStart(int32_t reason)
 {
-    LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
+    LeaveForMenus(FrontEnd::BackFromMatch);
     AppNetwork::Get().LeaveMatch(); // the other players would wait for this machine
     mData->frontEnd->ShowStartFailure(reason);
 }

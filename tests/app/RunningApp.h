@@ -48,16 +48,16 @@ public:
 
     explicit NotedFrontEnd(Notes& notes) : mNotes(notes) {}
 
-    bool Begin(int startType, const void* data) override
+    bool Begin(int startType, const FrontEndStartData& data) override
     {
         mNotes.startTypes.push_back(startType);
         if (startType == LoadSavedGame)
         {
-            mNotes.savedGame = static_cast<const ScenarioDesc*>(data)->baseName;
+            mNotes.savedGame = data.savedGame->baseName;
         }
         if (startType == NextMission)
         {
-            mNotes.mission = static_cast<const CampaignDesc::Mission*>(data)->mission;
+            mNotes.mission = data.mission->mission;
         }
         if (mNotes.isLoadingMod && !GameAppData::Get()->modLoadInitLoaded)
         {

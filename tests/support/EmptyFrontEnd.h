@@ -11,7 +11,7 @@
 class EmptyFrontEnd final : public FrontEnd
 {
 public:
-    bool Begin(int, const void*) override
+    bool Begin(int, const FrontEndStartData&) override
     {
         AppInit::InitSound();
         GameApp& app = *GameApp::Get();

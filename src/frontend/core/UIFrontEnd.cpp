@@ -75,13 +75,12 @@ UIFrontEnd* UIFrontEnd::Get()
 
 // From the application ------------------------------------------------------------------------------------
 
-bool UIFrontEnd::Begin(int startType, const void* data)
+bool UIFrontEnd::Begin(int startType, const FrontEndStartData& data)
 {
     if (startType == NextMission)
     {
-        const auto* mission = static_cast<const CampaignDesc::Mission*>(data);
-        mMissionMovie = mission ? mission->sandmap : std::string();
-        mMissionSubtitles = mission ? mission->subtitleFile : std::string();
+        mMissionMovie = data.mission ? data.mission->sandmap : std::string();
+        mMissionSubtitles = data.mission ? data.mission->subtitleFile : std::string();
     }
     if (mIsLoaded && startType == NextMission) // chosen in the menus, which stand
     {
@@ -122,7 +121,7 @@ bool UIFrontEnd::Begin(int startType, const void* data)
 }
 
 /// False for a start of an unknown kind.
-bool UIFrontEnd::RequestFirstStep(int startType, const void* data)
+bool UIFrontEnd::RequestFirstStep(int startType, const FrontEndStartData& data)
 {
     constexpr int savedGame = 6470, cannotBeLoaded = 6471;
     const bool skipsMovies = Plat::Options::Exist("nomovies") || Plat::Options::Exist("fastload");
@@ -135,7 +134,7 @@ bool UIFrontEnd::RequestFirstStep(int startType, const void* data)
         SetRequest(ReturnFromMatch);
         return true;
     case LoadSavedGame:
-        if (!FEHelpers::LoadSavedGame(static_cast<const ScenarioDesc*>(data)))
+        if (!FEHelpers::LoadSavedGame(data.savedGame))
         {
             SetRequest(ShowRestart);
             FEHelpers::ShowMessage(savedGame, cannotBeLoaded);

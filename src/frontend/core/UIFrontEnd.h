@@ -77,7 +77,7 @@ public:
     static UIFrontEnd* Get();
 
     /// True also after a failure that ends the program with its own exit code.
-    bool Begin(int startType, const void* data) override;
+    bool Begin(int startType, const FrontEndStartData& data) override;
     void End(bool forMatch) override;
     void Update(bool isActive, float seconds) override;
     void Quit() override;
@@ -221,7 +221,7 @@ private:
     void InitForms();
     void DestroyForms();
 
-    bool RequestFirstStep(int startType, const void* data);
+    bool RequestFirstStep(int startType, const FrontEndStartData& data);
     void CarryOut(Request request);
     void PlayStartupMovieList();
     void StartMissionAfterMovie();

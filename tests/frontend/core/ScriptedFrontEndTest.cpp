@@ -52,7 +52,7 @@ TEST(ScriptedFrontEnd, SetsUpTheDemoMatchAndAsksForIt)
     EXPECT_EQ(PlayerProfileMan::Get()->GetCurrent()->name, u"ScriptedFE");
 
     app.frontEnd->End(true); // the match begins here
-    EXPECT_TRUE(app.frontEnd->Begin(FrontEnd::AfterMatch, nullptr));
+    EXPECT_TRUE(app.frontEnd->Begin(FrontEnd::AfterMatch, {}));
     EXPECT_EQ(dynamic_cast<ScriptedFrontEnd2&>(*app.frontEnd).GetPhase(), ScriptedFrontEnd2::Phase::After);
     run->app->RequestTransition(GameApp::NoTransition); // it is over already
     EXPECT_TRUE(run->RunFrame()) << "without a window it waits for the console";
@@ -68,7 +68,7 @@ TEST(ScriptedFrontEnd, GivesWayToTheMenusAfterAMatchInAWindow)
     ASSERT_TRUE(run->Start());
     FrontEnd& script = *GameAppData::Get()->frontEnd;
     script.End(true);
-    script.Begin(FrontEnd::AfterMatch, nullptr);
+    script.Begin(FrontEnd::AfterMatch, {});
     run->app->RequestTransition(GameApp::NoTransition);
 
     run->RunFrame();

@@ -22,7 +22,7 @@ void BeginFirstMission(MenusRun& run)
 {
     GameAppData::Get()->gameInfo.SetupFromScenario(WorldManager::Get()->GetScenarioDesc("m1", false, -1));
     const CampaignDesc::Mission& mission = *CampaignManager::Get()->FindCampaignByName("hvn")->GetMission(0);
-    run.GetMenus().Begin(FrontEnd::NextMission, &mission);
+    run.GetMenus().Begin(FrontEnd::NextMission, {.mission = &mission});
     EXPECT_TRUE(run.RunUntilShown("MovieScreen"));
 }
 
@@ -52,7 +52,7 @@ TEST(Menus, LeadFromTheStartToTheMainMenuAndBackAfterEachMatch)
         EXPECT_EQ(UI::ScreenManager::i()->FindScreen("FE_mm_01"), nullptr);
         EXPECT_EQ(run.GetMenus().FindForm("FE_mm_01"), nullptr);
         EXPECT_FALSE(tonekit::initialized());
-        ASSERT_TRUE(run.GetMenus().Begin(FrontEnd::AfterMatch, nullptr));
+        ASSERT_TRUE(run.GetMenus().Begin(FrontEnd::AfterMatch, {}));
         EXPECT_TRUE(run.RunUntilShown("AppRestartingForm"));
         ASSERT_TRUE(run.RunUntilShown("FE_mm_01"));
     }

@@ -30,7 +30,7 @@ ScriptedFrontEnd2::~ScriptedFrontEnd2()
     mBindings.clear();
 }
 
-bool ScriptedFrontEnd2::Begin(int startType, const void* data)
+bool ScriptedFrontEnd2::Begin(int startType, const FrontEndStartData& data)
 {
     if (startType == NextMission)
     {
@@ -75,7 +75,7 @@ bool ScriptedFrontEnd2::Begin(int startType, const void* data)
         break;
     case LoadSavedGame:
         mPhase = Phase::GameStart;
-        if (!FEHelpers::LoadSavedGame(static_cast<const ScenarioDesc*>(data)))
+        if (!FEHelpers::LoadSavedGame(data.savedGame))
         {
             RequestExit(StartInvalid);
         }

@@ -62,7 +62,7 @@ public:
     ~ScriptedFrontEnd2() override;
 
     /// Always true: a failure ends the program with the next update, so that its exit code arrives.
-    bool Begin(int startType, const void* data) override;
+    bool Begin(int startType, const FrontEndStartData& data) override;
     void End(bool forMatch) override;
     void Update(bool isActive, float seconds) override;
     void Quit() override { RequestExit(Finished); }

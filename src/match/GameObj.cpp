@@ -32,7 +32,7 @@ GameObj* current = nullptr;
 GameObj::GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder)
     : mData(std::make_unique<Data>(*this, info, end, recorder))
 {
-    GameObjLoader::RegisterSteps(*this, mData->loadList, mData->counterattackList);
+    GameObjLoader::RegisterSteps(GameObjSteps(*this, *mData), mData->loadList, mData->counterattackList);
     current = this;
 }
 
@@ -254,7 +254,7 @@ void GameObj::BeginMission()
     }
     match.vis->Setup(*match.world);
     MatchSound::OnMissionBegins();
-    GameObjSteps(*this).RunStartScripts();
+    GameObjSteps(*this, *mData).RunStartScripts();
     MatchSound::PlayMusic(match.info.scenario);
     match.ambientAudio.Start();
     match.performance.StartRecording(int(match.info.CountPlayers()));
@@ -430,7 +430,7 @@ void GameObj::EndCampaignMission(bool keepCampaign)
     const bool isLoaded = match.loadList.GetState() == InitList::Manager::Loaded;
     if (isLoaded && match.end.won && match.end.followUp != MatchEnd::NoFollowUp)
     {
-        GameObjSteps(*this).SaveFollowUp();
+        GameObjSteps(*this, *mData).SaveFollowUp();
     }
     if (!keepCampaign)
     {

@@ -42,6 +42,8 @@ struct MatchView
 class GameObj : public LockstepClient
 {
 public:
+    struct Data; // for the files of the match itself
+
     enum Status : int
     {
         Loading = 0,
@@ -222,9 +224,7 @@ public:
     void StopMusic();
 
 private:
-    friend class GameObjSteps;
     struct Course;
-    struct Data;
 
     void BeginLoadScreen();
     void LoadStep();

@@ -252,32 +252,33 @@ void ShowScreensReady()
 
 // How the table below names the match's own work.
 
-EntryPointer None(GameObj&)
+using Work = GameObjSteps;
+
+EntryPointer None(const Work&)
 {
     return nullptr;
 }
 
-template<void (*Load)()> EntryPointer Call(GameObj&)
+template<void (*Load)()> EntryPointer Call(const Work&)
 {
     auto load = InitList::EntryLoadVoid(Load);
     return std::make_unique<InitList::EntryTemplate<decltype(load), void (*)()>>(load, &InitList::NoUnload);
 }
 
-EntryPointer LoadQueue(GameObj&)
+EntryPointer LoadQueue(const Work&)
 {
     auto loader = std::make_unique<QueuedResources>();
     loader->Trace("Created loader");
     return loader;
 }
 
-using Work = GameObjSteps;
 void NoUnload(Work&) {}
 
 /// Names a part of the match's work by its member functions.
 template<auto Begin, auto End> class WorkEntry final : public InitList::Entry
 {
 public:
-    explicit WorkEntry(GameObj& match) : mWork(match) {}
+    explicit WorkEntry(const Work& work) : mWork(work) {}
     InitList::LoadResult Load() override
     {
         return std::invoke(Begin, mWork) ? InitList::Done : InitList::Failed;
@@ -288,15 +289,15 @@ private:
     Work mWork;
 };
 
-template<auto Begin, auto End = &NoUnload> EntryPointer Do(GameObj& match)
+template<auto Begin, auto End = &NoUnload> EntryPointer Do(const Work& work)
 {
-    return std::make_unique<WorkEntry<Begin, End>>(match);
+    return std::make_unique<WorkEntry<Begin, End>>(work);
 }
 
 struct StepInfo
 {
     const char* name;
-    EntryPointer (*makeWork)(GameObj&);
+    EntryPointer (*makeWork)(const Work&);
     float weight = 1;
 };
 
@@ -346,11 +347,11 @@ constexpr StepInfo CounterattackSteps[] = {
     {"Counterattack - Save Game", &Do<&Work::SaveCounterattack>},
 };
 
-void Fill(InitList::Manager& list, std::span<const StepInfo> steps, GameObj& match)
+void Fill(InitList::Manager& list, std::span<const StepInfo> steps, const Work& work)
 {
     for (const StepInfo& step : steps)
     {
-        list.Register(new Step(step.name, step.makeWork(match)), step.name, step.weight);
+        list.Register(new Step(step.name, step.makeWork(work)), step.name, step.weight);
     }
 }
 
@@ -377,8 +378,9 @@ void GameObjLoader::Clear()
     GetGuests().clear();
 }
 
-void GameObjLoader::RegisterSteps(GameObj& match, InitList::Manager& list, InitList::Manager& counterattack)
+void GameObjLoader::RegisterSteps(const GameObjSteps& work, InitList::Manager& list,
+                                  InitList::Manager& counterattack)
 {
-    Fill(list, MatchSteps, match);
-    Fill(counterattack, CounterattackSteps, match);
+    Fill(list, MatchSteps, work);
+    Fill(counterattack, CounterattackSteps, work);
 }

@@ -5,7 +5,7 @@
 
 #include "kits/core/InitList.h"
 
-class GameObj;
+class GameObjSteps;
 
 /// What is loaded for a match, one step a frame.
 ///
@@ -37,5 +37,5 @@ template<class Load, class Unload> void Register(const char* stepName, Place pla
 void Clear();
 
 /// Fills the lists of a match and of a counterattack. They must not outlive the match object.
-void RegisterSteps(GameObj& match, InitList::Manager& list, InitList::Manager& counterattack);
+void RegisterSteps(const GameObjSteps& work, InitList::Manager& list, InitList::Manager& counterattack);
 }

@@ -136,7 +136,7 @@ bool GameObj::SwitchLocalPlayer(uint32_t simPlayerId)
         return false;
     }
 
-    GameObjSteps(*this).StopInterface();
+    GameObjSteps(*this, *mData).StopInterface();
     const uint32_t oldPlayer = match.localPlayer;
     match.computers.Remove(simPlayerId);
     match.computers.Remove(oldPlayer); // if one has played for him
@@ -144,7 +144,7 @@ bool GameObj::SwitchLocalPlayer(uint32_t simPlayerId)
     match.info.GetPlayer(uint32_t(newSlot)).type = GameInfo::LocalHuman;
     match.localPlayer = simPlayerId;
     match.isLocalPlayerAlive = true;
-    GameObjSteps(*this).StartInterface();
+    GameObjSteps(*this, *mData).StartInterface();
     ModInterface::i()->GuiInterface()->StartHUD();
 
     match.computers.Add(oldPlayer, GameAI::SetupAI);

@@ -92,13 +92,13 @@ void RunAutoScript(const char* option, const char* developerFile, const char* co
 bool GameObjSteps::StartSyncChecking()
 {
     CRCBlockManager::Initialize();
-    mGame->mData->isSyncErrorFound = mGame->mData->isSyncErrorInitial = false;
+    mData->isSyncErrorFound = mData->isSyncErrorInitial = false;
     return true;
 }
 
 void GameObjSteps::StopSyncChecking()
 {
-    mGame->mData->isSyncErrorFound = mGame->mData->isSyncErrorInitial = false;
+    mData->isSyncErrorFound = mData->isSyncErrorInitial = false;
     CRCBlockManager::Shutdown();
 }
 
@@ -134,24 +134,24 @@ void GameObjSteps::DestroyModGame()
 
 bool GameObjSteps::CreateComputers()
 {
-    mGame->mData->computers.Create();
+    mData->computers.Create();
     return true;
 }
 
 void GameObjSteps::DestroyComputers()
 {
-    mGame->mData->computers.Destroy();
+    mData->computers.Destroy();
 }
 
 bool GameObjSteps::StartComputers()
 {
-    mGame->mData->computers.Start();
+    mData->computers.Start();
     return true;
 }
 
 void GameObjSteps::StopComputers()
 {
-    mGame->mData->computers.Stop();
+    mData->computers.Stop();
 }
 
 // World ---------------------------------------------------------------------------------------------------
@@ -181,8 +181,7 @@ bool GameObjSteps::CreateWorld()
 {
     dbTimeStampedTracefAux("GAME - SessionSetup");
     const uint32_t start = Plat::Time::GetTimeMilliseconds();
-    GameObj::Data& match = *mGame->mData;
-    const ScenarioDesc& scenario = match.info.scenario;
+    const ScenarioDesc& scenario = mData->info.scenario;
 
     WorldManager::Block readSetup;
     WorldManager::WorldBlock readState;
@@ -190,27 +189,27 @@ bool GameObjSteps::CreateWorld()
     {
         if (!mGame->IsPlayback()) // a replay has its own
         {
-            readSetup = [&](Chunky& in) { AppData::LoadGameInfo(in, match.info); };
+            readSetup = [&](Chunky& in) { AppData::LoadGameInfo(in, mData->info); };
         }
-        readState = [&](Chunky& in, GEWorld&) { match.appData.LoadAppState(in, *mGame); };
+        readState = [&](Chunky& in, GEWorld&) { mData->appData.LoadAppState(in, *mGame); };
     }
-    match.world = WorldManager::Get()->LoadWorld(scenario, readSetup, readState);
+    mData->world = WorldManager::Get()->LoadWorld(scenario, readSetup, readState);
     dbTimeStampedTracefAux("GAME - CreateGEWorld in %u ms", Plat::Time::GetTimeMilliseconds() - start);
-    if (!match.world)
+    if (!mData->world)
     {
         dbTimeStampedTracefAux("GEWorld loading failed!");
         return false;
     }
     ModInterface::i()->TerrainInterface()->Reset();
     World& world = GetWorld();
-    if (world.GetPlayerManager().GetPlayerCount() < match.info.CountPlayers())
+    if (world.GetPlayerManager().GetPlayerCount() < mData->info.CountPlayers())
     {
         dbTimeStampedTracefAux("GAME -- failed to load scenario: too many players");
         DestroyWorld();
         return false;
     }
-    const int32_t preset = match.info.atmospherePreset;
-    AtmosphereObjInterface* atmosphere = match.world->GetAtmosphereInterface();
+    const int32_t preset = mData->info.atmospherePreset;
+    AtmosphereObjInterface* atmosphere = mData->world->GetAtmosphereInterface();
     if (atmosphere && world.GetCurrentFrame() == 0 && preset >= 0 &&
         size_t(preset) < scenario.atmospheres.size())
     {
@@ -229,19 +228,18 @@ void GameObjSteps::DestroyWorld()
     {
         world.GetSimManager().SetGameOver();
     }
-    mGame->mData->world.reset();
+    mData->world.reset();
 }
 
 bool GameObjSteps::CreatePlayers()
 {
     Assert(mGame->GetWorld());
-    GameObj::Data& match = *mGame->mData;
     DLLSimInterface& mod = *ModInterface::i()->SimInterface();
     mod.PreparePlayers();
-    if (match.info.scenario.kind != ScenarioDesc::SavedGame)
+    if (mData->info.scenario.kind != ScenarioDesc::SavedGame)
     {
         uint32_t ordinal = 0;
-        for (GameInfo::PlayerSlot& slot : match.info.players)
+        for (GameInfo::PlayerSlot& slot : mData->info.players)
         {
             if (slot.IsEmpty())
             {
@@ -255,26 +253,26 @@ bool GameObjSteps::CreatePlayers()
         }
     }
 
-    const bool isNetworkPlayback = match.info.gameType == GameInfo::NetworkPlayback;
+    const bool isNetworkPlayback = mData->info.gameType == GameInfo::NetworkPlayback;
     const GameInfo::PlayerSlot* slot =
-        isNetworkPlayback ? &match.info.GetPlayer(0) : match.info.FindLocalHuman();
+        isNetworkPlayback ? &mData->info.GetPlayer(0) : mData->info.FindLocalHuman();
     if (!slot)
     {
-        match.localPlayer = 0;
-        match.isLocalPlayerAlive = true;
-        match.chat = MatchChat::Create(*mGame, u"", 0);
+        mData->localPlayer = 0;
+        mData->isLocalPlayerAlive = true;
+        mData->chat = MatchChat::Create(*mGame, u"", 0);
         return true;
     }
-    match.localPlayer = slot->simPlayerId;
-    match.isLocalPlayerAlive = mGame->GetLocalPlayer() && !mGame->GetLocalPlayer()->IsPlayerDead();
-    match.chat = MatchChat::Create(*mGame, slot->name, slot->simPlayerId);
+    mData->localPlayer = slot->simPlayerId;
+    mData->isLocalPlayerAlive = mGame->GetLocalPlayer() && !mGame->GetLocalPlayer()->IsPlayerDead();
+    mData->chat = MatchChat::Create(*mGame, slot->name, slot->simPlayerId);
     return true;
 }
 
 void GameObjSteps::ForgetPlayers()
 {
-    mGame->mData->localPlayer = 0;
-    mGame->mData->isLocalPlayerAlive = false;
+    mData->localPlayer = 0;
+    mData->isLocalPlayerAlive = false;
 }
 
 void GameObjSteps::SetDropBehavior()
@@ -333,13 +331,12 @@ void GameObjSteps::StopSimulation()
 
 bool GameObjSteps::StartInterface()
 {
-    GameObj::Data& match = *mGame->mData;
-    match.ui->Init();
+    mData->ui->Init();
     DLLGuiInterface& hud = *ModInterface::i()->GuiInterface();
-    if (match.appData.interfaceState)
+    if (mData->appData.interfaceState)
     {
-        hud.RestoreState(*match.appData.interfaceState);
-        match.appData.interfaceState.reset();
+        hud.RestoreState(*mData->appData.interfaceState);
+        mData->appData.interfaceState.reset();
     }
     if (LuaConfig* console = GlobalLua::GetState())
     {
@@ -350,7 +347,7 @@ bool GameObjSteps::StartInterface()
         AddLibraries(*console, std::array{"luacameralib"});
     }
     hud.SetPlayerSwitchingInPlayback(mGame->IsPlayback() &&
-                                     match.info.scenario.canSwitchPlayersDuringPlayback);
+                                     mData->info.scenario.canSwitchPlayersDuringPlayback);
     return true;
 }
 
@@ -364,8 +361,8 @@ void GameObjSteps::StopInterface()
             ModInterface::i()->GuiInterface()->UnregisterLibraries(*console);
         }
     }
-    mGame->mData->ui->Shutdown();
-    if (GameVis* vis = mGame->mData->vis.get()) // else the match ends
+    mData->ui->Shutdown();
+    if (GameVis* vis = mData->vis.get()) // else the match ends
     {
         vis->ReleaseCamera();
     }
@@ -485,13 +482,13 @@ bool GameObjSteps::StartMissionScript()
 
 bool GameObjSteps::LoadAmbientAudio()
 {
-    mGame->mData->ambientAudio.Load(mGame->GetInfo().scenario.path);
+    mData->ambientAudio.Load(mGame->GetInfo().scenario.path);
     return true;
 }
 
 void GameObjSteps::StopAmbientAudio()
 {
-    mGame->mData->ambientAudio.Clear();
+    mData->ambientAudio.Clear();
 }
 
 void GameObjSteps::RunStartScripts()
@@ -519,16 +516,15 @@ bool GameObjSteps::ShowLoadScreen()
 
 bool GameObjSteps::PrepareCounterattack()
 {
-    GameObj::Data& match = *mGame->mData;
-    if (match.view.camera)
+    if (mData->view.camera)
     {
-        match.view.camera->ClearPendingFocus();
+        mData->view.camera->ClearPendingFocus();
     }
     GetWorld().PrepareCounterattack();
-    CampaignServices::Get().SetGameOutcome(false, match.end);
-    match.end.reason = MatchEnd::InProgress;
-    match.isMatchOver = false;
-    match.isLocalPlayerAlive = mGame->GetLocalPlayer() && !mGame->GetLocalPlayer()->IsPlayerDead();
+    CampaignServices::Get().SetGameOutcome(false, mData->end);
+    mData->end.reason = MatchEnd::InProgress;
+    mData->isMatchOver = false;
+    mData->isLocalPlayerAlive = mGame->GetLocalPlayer() && !mGame->GetLocalPlayer()->IsPlayerDead();
     return true;
 }
 
@@ -549,7 +545,7 @@ bool GameObjSteps::PrepareCounterattackScript()
     {
         return false;
     }
-    const ScenarioDesc scenario = WorldManager::Get()->FindScenarioDesc(-1, mGame->mData->counterattack);
+    const ScenarioDesc scenario = WorldManager::Get()->FindScenarioDesc(-1, mData->counterattack);
     LoadScriptsOf(scenario, scenario.path);
     vesk.DoGameSetup("OnGameSetup");
     return StartMissionScript();
@@ -564,7 +560,7 @@ bool GameObjSteps::SaveCounterattack()
     world.GetSquadManager().DeleteEmptySquads();
 
     ScenarioDesc& running = mGame->GetInfo().scenario;
-    const ScenarioDesc next = WorldManager::Get()->FindScenarioDesc(-1, mGame->mData->counterattack);
+    const ScenarioDesc next = WorldManager::Get()->FindScenarioDesc(-1, mData->counterattack);
     const ScenarioDesc kept = std::exchange(running, next);
     const LocString title = Localizer::FormatText(1609, next.name.text, Localizer::GetString(1610).str());
     if (next.IsNull() || !CampaignServices::Get().SaveMatch(title.str(), ScenarioDesc::CounterattackSave))
@@ -577,12 +573,11 @@ bool GameObjSteps::SaveCounterattack()
 
 void GameObjSteps::SaveFollowUp()
 {
-    GameObj::Data& match = *mGame->mData;
-    match.counterattack = CampaignServices::Get().GetScenarioName(match.end.followUpMission);
+    mData->counterattack = CampaignServices::Get().GetScenarioName(mData->end.followUpMission);
     GetWorld().PrepareCounterattack();
     if (!PrepareCounterattackScript() || !SaveCounterattack())
     {
         dbTimeStampedTracefAux("GAME -- the counterattack '%s' can't be saved, it will begin anew",
-                               match.counterattack);
+                               mData->counterattack);
     }
 }

@@ -9,7 +9,7 @@ struct ScenarioDesc;
 class GameObjSteps
 {
 public:
-    explicit GameObjSteps(GameObj& match) : mGame(&match) {}
+    GameObjSteps(GameObj& match, GameObj::Data& data) : mGame(&match), mData(&data) {}
 
     bool StartSyncChecking();
     void StopSyncChecking();
@@ -60,4 +60,5 @@ private:
     void SetDropBehavior();
 
     GameObj* mGame;
+    GameObj::Data* mData;
 };

@@ -23,18 +23,16 @@ public:
     static constexpr int64_t StepsForEffect = 10'000, StepsForFile = 200'000, StepsForCinematic = 500'000;
 
 protected:
-    /// For functions that answer nothing.
+    // As in LuaLibrary, and on the running match where the function takes it.
+
     template<class Function> void Bind(LuaConfig& state, const char* name, Function function)
     {
-        static_assert(AnswersNothing<Function>, "say whom the answer may reach: BindShared, BindLocal ...");
-        Store(state, name, InMatch(name, std::function{function}));
+        LuaLibrary::Bind(state, name, InMatch(name, std::function{function}));
     }
 
-    /// The answer comes from the world, the match's setup, its data and the arguments alone. It is the same
-    /// on every machine.
     template<class Function> void BindShared(LuaConfig& state, const char* name, Function function)
     {
-        Store(state, name, InMatch(name, std::function{function}));
+        LuaLibrary::BindShared(state, name, InMatch(name, std::function{function}));
     }
 
     /// The answer is true on this machine only. Shared callers get `neutral` and a warning, and the function
@@ -42,22 +40,22 @@ protected:
     template<class Neutral, class Function>
     void BindLocal(LuaConfig& state, const char* name, Neutral neutral, Function function)
     {
-        Store(state, name, Hide(name, neutral, InMatch(name, std::function{function})));
+        LuaLibrary::BindShared(state, name, Hide(name, neutral, InMatch(name, std::function{function})));
     }
 
     /// The function does something and answers what came of it on this machine. Shared callers get `neutral`.
     template<class Neutral, class Function>
     void BindLocalAction(LuaConfig& state, const char* name, Neutral neutral, Function function)
     {
-        Store(state, name, HideOutcome(neutral, InMatch(name, std::function{function})));
+        LuaLibrary::BindShared(state, name, HideOutcome(neutral, InMatch(name, std::function{function})));
     }
 
     /// For functions that write files or measure for long. The script of a mission may be anybody's: outside
     /// developer mode it only gets a warning.
     template<class Function> void BindTool(LuaConfig& state, const char* name, Function function)
     {
-        static_assert(AnswersNothing<Function>, "tools answer in files and in the log");
-        Store(state, name, AsTool(name, std::function{function}));
+        LuaLibrary::Bind(state, name,
+                         AsTool(name, std::function{function})); // answers in files and in the log
     }
 
     /// Makes function(thing, ...) one of the other arguments, that does nothing while `find` gives null. A
@@ -99,17 +97,6 @@ private:
     static GameObj* FindMatch(const char* function);
     static World* FindWorld(const char* function);
     static bool MayUseTool(const char* function);
-
-    template<class R, class... A> static std::is_void<R> HasNoAnswer(const std::function<R(A...)>&);
-    template<class Function>
-    static constexpr bool AnswersNothing =
-        decltype(HasNoAnswer(std::function{std::declval<Function>()}))::value;
-
-    template<class Signature>
-    void Store(LuaConfig& state, const char* name, std::function<Signature> function)
-    {
-        StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, std::move(function)));
-    }
 
     template<class Neutral, class R, class... A>
     static std::function<R(A...)> Hide(const char* name, Neutral neutral, std::function<R(A...)> function)

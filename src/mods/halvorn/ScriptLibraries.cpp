@@ -44,37 +44,34 @@ void Direction::Load(Chunky& in, bool hasCount, bool hasReplacing)
 
 bool MissionLibrary::RegisterFunctions(LuaConfig& state)
 {
-    // As a mission takes part in the simulation, all answers come from the world, the match's setup and the
-    // arguments alone: they are the same on every machine.
-    const auto bind = [&](const char* name, auto function) {
-        StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, std::move(function)));
-    };
     if (state.GetType("World_GetPlayerAt") == LuaConfig::Nil)
     {
-        bind("World_GetPlayerAt", [](int number) {
+        BindShared(state, "World_GetPlayerAt", [](int number) {
             World* world = World::Current();
             return world && number > 0 ? world->GetPlayerManager().GetPlayerAt(uint32_t(number - 1))
                                        : nullptr;
         });
     }
-    bind("Player_GetSupplies", [](Player* player) { return player ? player->GetResource(Supplies) : 0.0f; });
-    bind("Player_GetVictoryPoints",
-         [](Player* player) { return player ? player->GetResource(VictoryPoints) : 0.0f; });
-    bind("Player_CountSupplyPoints", [](Player* player) {
+    BindShared(state, "Player_GetSupplies",
+               [](Player* player) { return player ? player->GetResource(Supplies) : 0.0f; });
+    BindShared(state, "Player_GetVictoryPoints",
+               [](Player* player) { return player ? player->GetResource(VictoryPoints) : 0.0f; });
+    BindShared(state, "Player_CountSupplyPoints", [](Player* player) {
         return player && World::Current() ? CountSupplyPoints(*World::Current(), player->GetTeam()) : 0;
     });
-    bind("Player_HasHeadquarters", [](Player* player) { return player && HasHeadquarters(*player); });
-    bind("Player_GetRace", [](Player* player) { return player ? player->GetRace() : 0; });
-    bind("Player_IsHuman", [this](Player* player) {
+    BindShared(state, "Player_HasHeadquarters",
+               [](Player* player) { return player && HasHeadquarters(*player); });
+    BindShared(state, "Player_GetRace", [](Player* player) { return player ? player->GetRace() : 0; });
+    BindShared(state, "Player_IsHuman", [this](Player* player) {
         const ModSetup::Player* setup = player ? mSimulation.FindSetup(player->GetID()) : nullptr;
         return setup && setup->isHuman;
     });
-    bind("Mission_SetGoal", [this](int text, float number, std::optional<int> count) {
+    Bind(state, "Mission_SetGoal", [this](int text, float number, std::optional<int> count) {
         mDirection.goal = {text, number > 0 ? int(std::ceil(std::min(number, 1e6f))) : 0, count.value_or(0)};
     });
-    bind("Mission_HideSupplies", [this](bool on) { mDirection.hidesSupplies = on; });
-    bind("Mission_ReplaceLosses", [this](bool on) { mDirection.replacesLosses = on; });
-    bind("Mission_RestComputer", [this](Player* player, bool on) {
+    Bind(state, "Mission_HideSupplies", [this](bool on) { mDirection.hidesSupplies = on; });
+    Bind(state, "Mission_ReplaceLosses", [this](bool on) { mDirection.replacesLosses = on; });
+    Bind(state, "Mission_RestComputer", [this](Player* player, bool on) {
         if (player && on)
         {
             mDirection.restingComputers.insert(player->GetID());
@@ -84,35 +81,34 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
             mDirection.restingComputers.erase(player->GetID());
         }
     });
-    bind("Mission_SetLevel", [this](Player* player, float level) {
+    Bind(state, "Mission_SetLevel", [this](Player* player, float level) {
         if (player)
         {
             mDirection.levels[player->GetID()] = uint32_t(std::clamp(level, 0.0f, 3.0f));
         }
     });
-    bind("Entity_GetOwner", [](Entity* entity) { return entity ? entity->GetOwner() : nullptr; });
+    BindShared(state, "Entity_GetOwner",
+               [](Entity* entity) { return entity ? entity->GetOwner() : nullptr; });
     return true;
 }
 
 bool AILibrary::RegisterFunctions(LuaConfig& state)
 {
-    StoreLuaBindingObj(state,
-                       LuaBinding::MakeObj(state, "AI_SetEnabled", [all = mAll](Player* player, bool on) {
-                           for (ComputerPlayer* computer : *all)
-                           {
-                               if (player && computer->GetPlayerId() == player->GetID())
-                               {
-                                   computer->SetEnabled(on);
-                               }
-                           }
-                       }));
+    Bind(state, "AI_SetEnabled", [all = mAll](Player* player, bool on) {
+        for (ComputerPlayer* computer : *all)
+        {
+            if (player && computer->GetPlayerId() == player->GetID())
+            {
+                computer->SetEnabled(on);
+            }
+        }
+    });
     return true;
 }
 
 bool HudLibrary::RegisterFunctions(LuaConfig& state)
 {
-    StoreLuaBindingObj(
-        state, LuaBinding::MakeObj(state, "Hud_SetVisible", [this](bool on) { mHud.ShowWorldAlone(!on); }));
+    Bind(state, "Hud_SetVisible", [this](bool on) { mHud.ShowWorldAlone(!on); });
     return true;
 }
 }

@@ -169,21 +169,43 @@ void VeskEventSystem::Resume(Event& event)
 
 // Scripts -------------------------------------------------------------------------------------------------
 
-struct Vesk::Bindings
+/// With functions that take functions, and those that change the script system itself.
+struct Vesk::Bindings : VeskLibrary
 {
-    std::vector<LuaBinding::Obj> functions;
+    using VeskLibrary::VeskLibrary;
+
+    bool RegisterFunctions(LuaConfig& state) override
+    {
+        using Function = LuaConfig::RefFunction;
+        Vesk& vesk = mVesk;
+        Bind(state, "Rule_Add", [&vesk](Function f) { vesk.AddRule(f, 1, false); });
+        Bind(state, "Rule_AddInterval",
+             [&vesk](Function f, float seconds) { vesk.AddRule(f, ToFrames(seconds), false); });
+        Bind(state, "Rule_AddOneShot",
+             [&vesk](Function f, float seconds) { vesk.AddRule(f, ToFrames(seconds), true); });
+        Bind(state, "Rule_Remove", [&vesk](Function f) { vesk.RemoveRule(f); });
+        Bind(state, "Event_Start", [&vesk](Function f) {
+            lua_State* L = vesk.mState.GetLuaState();
+            luax_getref(L, f);
+            vesk.mEvents.Start(L, lua_gettop(L));
+            lua_pop(L, 1);
+        });
+        BindShared(state, "Event_IsRunning", [&vesk]() { return vesk.mEvents.IsStarted(); });
+        Bind(state, "Wait", [&vesk](float seconds) { vesk.mEvents.Sleep(seconds); });
+        BindShared(state, "import", [&vesk](const char* file) { return vesk.Import(file); });
+        return VeskLibrary::RegisterFunctions(state);
+    }
 };
 
 Vesk::Vesk(World& world)
-    : mWorld(world), mState("VESK"), mBindings(std::make_unique<Bindings>()), mEvents(world)
+    : mWorld(world), mState("VESK"), mBindings(std::make_unique<Bindings>(world, *this)), mEvents(world)
 {
     mState.RegisterLibrary(LuaConfig::STDLIB_STRING);
     mState.RegisterLibrary(LuaConfig::STDLIB_MATH);
     mState.RegisterLibrary(LuaConfig::STDLIB_TABLE);
     LuaConfine(mState);
     VeskInternal::MakeDeterministic(mState, world.GetSimManager());
-    mBindings->functions = VeskInternal::BindFunctions(mState, world, *this);
-    BindFunctions();
+    mBindings->RegisterFunctions(mState);
     mState.SetOnAlert([this](const char* text) { ReportError(text); });
     VeskInternal::MarkOwnGlobals(mState.GetLuaState());
 }
@@ -197,28 +219,6 @@ Vesk::~Vesk()
 LuaConfig* Vesk::GetState()
 {
     return &mState;
-}
-
-/// Functions that take functions, and those that change the script system itself.
-void Vesk::BindFunctions()
-{
-    using Function = LuaConfig::RefFunction;
-    const auto bind = [&](const char* name, auto function) {
-        mBindings->functions.push_back(LuaBinding::MakeObj(mState, name, std::move(function)));
-    };
-    bind("Rule_Add", [this](Function f) { AddRule(f, 1, false); });
-    bind("Rule_AddInterval", [this](Function f, float seconds) { AddRule(f, ToFrames(seconds), false); });
-    bind("Rule_AddOneShot", [this](Function f, float seconds) { AddRule(f, ToFrames(seconds), true); });
-    bind("Rule_Remove", [this](Function f) { RemoveRule(f); });
-    bind("Event_Start", [this](Function f) {
-        lua_State* L = mState.GetLuaState();
-        luax_getref(L, f);
-        mEvents.Start(L, lua_gettop(L));
-        lua_pop(L, 1);
-    });
-    bind("Event_IsRunning", [this]() { return mEvents.IsStarted(); });
-    bind("Wait", [this](float seconds) { mEvents.Sleep(seconds); });
-    bind("import", [this](const char* file) { return Import(file); });
 }
 
 void Vesk::SetOnFatal(std::function<void(const char*)> handler)

@@ -102,7 +102,6 @@ private:
     void Update(); // rules that are due, then events
     void PrepareCounterattack();
     bool Call(const char* function);
-    void BindFunctions();
     bool Import(const std::string& file);
     void AddRule(const LuaConfig::RefFunction&, uint32_t period, bool once);
     void RemoveRule(const LuaConfig::RefFunction&);

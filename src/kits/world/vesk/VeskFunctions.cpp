@@ -119,107 +119,106 @@ PropertyBagGroup* FindBlueprint(const char* name, int kind, const char* function
 }
 }
 
-std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World& world, Vesk& vesk)
+bool VeskLibrary::RegisterFunctions(LuaConfig& state)
 {
-    // Scripts take part in the simulation. All answers come from the world and the arguments alone, so they
-    // are the same on every machine.
-    std::vector<LuaBinding::Obj> functions;
-    const auto bind = [&](const char* name, auto function) {
-        functions.push_back(LuaBinding::MakeObj(state, name, std::move(function)));
-    };
-
-    bind("World_GetGameTime", [&world]() { return float(world.GetCurrentFrame()) * World::FrameSeconds; });
-    bind("World_GetRand", [&world](int low, int high) {
+    World& world = mWorld;
+    BindShared(state, "World_GetGameTime",
+               [&world]() { return float(world.GetCurrentFrame()) * World::FrameSeconds; });
+    BindShared(state, "World_GetRand", [&world](int low, int high) {
         const uint32_t count = high > low ? uint32_t(high) - uint32_t(low) + 1 : 1;
         SimRandom& random = world.GetSimManager().GetRandom();
         return int(uint32_t(low) + (count ? random.Range(count) : random.Next()));
     });
-    bind("World_GetPlayerCount", [&world]() { return int(world.GetPlayerManager().GetPlayerCount()); });
-    bind("World_GetPlayerAt", [&world](int place) {
+    BindShared(state, "World_GetPlayerCount",
+               [&world]() { return int(world.GetPlayerManager().GetPlayerCount()); });
+    BindShared(state, "World_GetPlayerAt", [&world](int place) {
         return place > 0 ? world.GetPlayerManager().GetPlayerAt(uint32_t(place - 1)) : nullptr;
     });
-    bind("World_SetGameOver", [&world]() { world.GetSimManager().SetGameOver(); });
+    Bind(state, "World_SetGameOver", [&world]() { world.GetSimManager().SetGameOver(); });
 
-    bind("Player_GetTeam", [](Player* player) { return player ? player->GetTeam() : -1; });
-    bind("Player_IsAlive", [](Player* player) { return player && !player->IsPlayerDead(); });
-    bind("Player_GetSquads",
-         [](Player* player) { return VeskSquads{player ? player->GetSquads() : std::vector<Squad*>()}; });
-    bind("Player_AddResource", [](Player* player, int resource, float amount) {
+    BindShared(state, "Player_GetTeam", [](Player* player) { return player ? player->GetTeam() : -1; });
+    BindShared(state, "Player_IsAlive", [](Player* player) { return player && !player->IsPlayerDead(); });
+    BindShared(state, "Player_GetSquads", [](Player* player) {
+        return VeskSquads{player ? player->GetSquads() : std::vector<Squad*>()};
+    });
+    Bind(state, "Player_AddResource", [](Player* player, int resource, float amount) {
         if (player)
         {
             player->AddResource(resource, amount);
         }
     });
-    bind("Player_Kill", [](Player* player) {
+    Bind(state, "Player_Kill", [](Player* player) {
         if (player)
         {
             player->Kill(uint32_t(PlayerResult::Killed));
         }
     });
-    bind("Player_SetWon", [](Player* player) {
+    Bind(state, "Player_SetWon", [](Player* player) {
         if (player)
         {
             player->SetResult(PlayerResult::Won);
         }
     });
 
-    EGroupManager* entityGroups = vesk.GetEGroupManager();
-    bind("EGroup_Create",
-         [=](const char* name) { return CreateGroup(*entityGroups, name, "EGroup_Create"); });
-    bind("EGroup_Find", [=](const char* name) { return entityGroups->FindGroup(name); });
-    bind("EGroup_Add", [](EGroup* group, Entity* entity) {
+    EGroupManager* entityGroups = mVesk.GetEGroupManager();
+    BindShared(state, "EGroup_Create",
+               [=](const char* name) { return CreateGroup(*entityGroups, name, "EGroup_Create"); });
+    BindShared(state, "EGroup_Find", [=](const char* name) { return entityGroups->FindGroup(name); });
+    Bind(state, "EGroup_Add", [](EGroup* group, Entity* entity) {
         if (group)
         {
             group->AddEntity(entity);
         }
     });
-    bind("EGroup_Count", [](EGroup* group) { return CountEntities(group); });
-    bind("EGroup_IsEmpty", [](EGroup* group) { return !group || group->Empty(); });
+    BindShared(state, "EGroup_Count", [](EGroup* group) { return CountEntities(group); });
+    BindShared(state, "EGroup_IsEmpty", [](EGroup* group) { return !group || group->Empty(); });
 
-    SGroupManager* squadGroups = vesk.GetSGroupManager();
-    bind("SGroup_Create", [=](const char* name) { return CreateGroup(*squadGroups, name, "SGroup_Create"); });
-    bind("SGroup_Find", [=](const char* name) { return squadGroups->FindGroup(name); });
-    bind("SGroup_Add", [](SGroup* group, Squad* squad) {
+    SGroupManager* squadGroups = mVesk.GetSGroupManager();
+    BindShared(state, "SGroup_Create",
+               [=](const char* name) { return CreateGroup(*squadGroups, name, "SGroup_Create"); });
+    BindShared(state, "SGroup_Find", [=](const char* name) { return squadGroups->FindGroup(name); });
+    Bind(state, "SGroup_Add", [](SGroup* group, Squad* squad) {
         if (group)
         {
             group->AddSquad(squad);
         }
     });
-    bind("SGroup_Count", [](SGroup* group) { return group ? int(group->GetSquads().size()) : 0; });
-    bind("SGroup_IsEmpty", [](SGroup* group) { return !group || group->Empty(); });
+    BindShared(state, "SGroup_Count",
+               [](SGroup* group) { return group ? int(group->GetSquads().size()) : 0; });
+    BindShared(state, "SGroup_IsEmpty", [](SGroup* group) { return !group || group->Empty(); });
 
-    bind("Squad_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
+    BindShared(state, "Squad_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
         return SpawnSquad(world, FindBlueprint(name, SquadGroupKind, "Squad_Spawn"), owner, place);
     });
-    bind("Entity_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
+    BindShared(state, "Entity_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
         return SpawnEntity(world, FindBlueprint(name, EntityGroupKind, "Entity_Spawn"), owner, place);
     });
-    bind("Squad_GetPosition", [](Squad* squad) {
+    BindShared(state, "Squad_GetPosition", [](Squad* squad) {
         return squad && !squad->Empty() ? squad->GetEntities().front()->GetPosition() : Math::Vector3f{};
     });
-    bind("Entity_GetPosition",
-         [](Entity* entity) { return entity ? entity->GetPosition() : Math::Vector3f{}; });
-    bind("Entity_GetHealth", [](Entity* entity) { return entity ? entity->GetHealth() : 0.0f; });
-    bind("Entity_SetHealth", [](Entity* entity, float health) {
+    BindShared(state, "Entity_GetPosition",
+               [](Entity* entity) { return entity ? entity->GetPosition() : Math::Vector3f{}; });
+    BindShared(state, "Entity_GetHealth", [](Entity* entity) { return entity ? entity->GetHealth() : 0.0f; });
+    Bind(state, "Entity_SetHealth", [](Entity* entity, float health) {
         if (entity)
         {
             entity->SetHealth(health);
         }
     });
-    bind("Entity_Kill", [](Entity* entity) {
+    Bind(state, "Entity_Kill", [](Entity* entity) {
         if (entity)
         {
             entity->Kill();
         }
     });
 
-    bind("Cmd_Move",
+    Bind(state, "Cmd_Move",
          [&world](VeskSquads squads, Math::Vector3f place) { Send(world, squads, Order::Move, place); });
-    bind("Cmd_AttackMove", [&world](VeskSquads squads, Math::Vector3f place) {
+    Bind(state, "Cmd_AttackMove", [&world](VeskSquads squads, Math::Vector3f place) {
         Send(world, squads, Order::AttackMove, place);
     });
-    bind("Cmd_Attack", [](VeskSquads squads, EGroup* targets) { AttackAll(squads, targets); });
-    bind("Cmd_Stop", [](VeskSquads squads) {
+    Bind(state, "Cmd_Attack", [](VeskSquads squads, EGroup* targets) { AttackAll(squads, targets); });
+    Bind(state, "Cmd_Stop", [](VeskSquads squads) {
         for (Squad* squad : squads.squads)
         {
             if (squad->GetController())
@@ -229,12 +228,12 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
         }
     });
 
-    MarkerManager* markers = vesk.GetMarkerManager();
-    bind("Marker_Find",
-         [=](const char* name) { return static_cast<const MarkerObj*>(markers->FindMarker(name)); });
-    bind("Marker_GetPosition",
-         [](const MarkerObj* marker) { return marker ? marker->GetPosition() : Math::Vector3f{}; });
-    bind("Prox_ArePlayerNearMarker",
-         [](Player* player, const MarkerObj* marker) { return IsPlayerNear(player, marker); });
-    return functions;
+    MarkerManager* markers = mVesk.GetMarkerManager();
+    BindShared(state, "Marker_Find",
+               [=](const char* name) { return static_cast<const MarkerObj*>(markers->FindMarker(name)); });
+    BindShared(state, "Marker_GetPosition",
+               [](const MarkerObj* marker) { return marker ? marker->GetPosition() : Math::Vector3f{}; });
+    BindShared(state, "Prox_ArePlayerNearMarker",
+               [](Player* player, const MarkerObj* marker) { return IsPlayerNear(player, marker); });
+    return true;
 }

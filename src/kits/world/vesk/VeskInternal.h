@@ -19,13 +19,22 @@ struct VeskRule
     int failures = 0;     // in a row
 };
 
+/// What scripts can do in the world.
+class VeskLibrary : public LuaLibrary
+{
+public:
+    VeskLibrary(World& world, Vesk& vesk) : mWorld(world), mVesk(vesk) {}
+    bool RegisterFunctions(LuaConfig&) override;
+
+protected:
+    World& mWorld;
+    Vesk& mVesk;
+};
+
 namespace VeskInternal
 {
 /// Replaces what would differ between peers: chance, the order of tables, addresses in texts.
 void MakeDeterministic(LuaConfig&, SimManager&);
-
-/// The functions that scripts see; they last as long as the result.
-std::vector<LuaBinding::Obj> BindFunctions(LuaConfig&, World&, Vesk&);
 
 /// Everything global now belongs to the system, not to the scripts: it is never saved.
 void MarkOwnGlobals(lua_State*);

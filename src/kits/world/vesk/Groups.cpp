@@ -25,16 +25,6 @@ template<class IsGone> static void InsertID(std::vector<uint32_t>& ids, uint32_t
     }
 }
 
-template<class T> static uint32_t IndexOf(const std::vector<std::unique_ptr<T>>& list, const T* object)
-{
-    uint32_t index = 0;
-    while (index < list.size() && list[index].get() != object)
-    {
-        ++index;
-    }
-    return index;
-}
-
 static Entity* FindLiving(uint32_t id)
 {
     const World* world = World::Current();
@@ -189,14 +179,8 @@ bool MarkerObj::IsNear(const Math::Vector3f& position) const
 
 MarkerObj* MarkerManager::FindMarker(const char* name)
 {
-    for (const auto& marker : mMarkers)
-    {
-        if (name && marker->mName == name)
-        {
-            return marker.get();
-        }
-    }
-    return nullptr;
+    const auto found = name ? mPlaces.find(name) : mPlaces.end();
+    return found != mPlaces.end() ? mMarkers[found->second].get() : nullptr;
 }
 
 MarkerObj* MarkerManager::AddMarker(const char* name, const Math::Vector3f& position, float radius)
@@ -208,6 +192,7 @@ MarkerObj* MarkerManager::AddMarker(const char* name, const Math::Vector3f& posi
     }
     else
     {
+        mPlaces.emplace(name, uint32_t(mMarkers.size()));
         marker = mMarkers.emplace_back(std::make_unique<MarkerObj>(name, position, radius)).get();
     }
     return marker;
@@ -215,7 +200,8 @@ MarkerObj* MarkerManager::AddMarker(const char* name, const Math::Vector3f& posi
 
 uint32_t MarkerManager::GetIndex(const MarkerObj* marker) const
 {
-    return IndexOf(mMarkers, marker);
+    const auto found = marker ? mPlaces.find(marker->mName) : mPlaces.end();
+    return found != mPlaces.end() ? found->second : uint32_t(mMarkers.size());
 }
 
 MarkerObj* MarkerManager::GetAt(uint32_t index) const

@@ -343,6 +343,23 @@ TEST(MissionScript, ALoadedScriptGoesOnAsTheSavedOne)
     loaded.vesk->GetState()->PopTable();
 }
 
+TEST(MissionScript, SavesTablesAsKeysAndCallsNoMetatables)
+{
+    const char* const script = R"(
+        town, seen = { name = "town" }, {}
+        function IsSeen(t) return seen[t] end
+        holder = setmetatable({ ["a\0b"] = {} }, { __index = function() called = true error("called") end }))";
+    Mission original(script);
+    original.vesk->GetState()->RunString("seen[town] = 1 seen[print] = 1 seen[{ 5 }] = town", false);
+    const std::vector<uint8_t> saved = Save(original);
+    EXPECT_EQ(original.vesk->GetState()->GetType("called"), LuaConfig::Nil);
+
+    Mission loaded(script);
+    Load(loaded, saved);
+    loaded.vesk->GetState()->RunString("number = IsSeen(town)", false);
+    EXPECT_EQ(loaded.Number("number"), 1) << loaded.errors;
+}
+
 // A saved game may come from somebody else: whatever its bytes are, it is loaded or refused.
 TEST(MissionScript, ConstantsOfLibrariesDontTravelInSavedGames)
 {

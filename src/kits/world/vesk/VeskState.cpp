@@ -80,8 +80,15 @@ void PushKey(lua_State* L, const TableKey& key)
     }
 }
 
+/// Keys that are tables or functions, whose order would be that of their addresses.
+enum class Unordered
+{
+    Refused,
+    LeftOut
+};
+
 /// Replaces the list by all keys in their order.
-void ReadKeys(lua_State* L, int table, std::vector<TableKey>& keys)
+void ReadKeys(lua_State* L, int table, std::vector<TableKey>& keys, Unordered unordered)
 {
     constexpr size_t lettersForStep = 64;
     keys.clear();
@@ -90,6 +97,11 @@ void ReadKeys(lua_State* L, int table, std::vector<TableKey>& keys)
     while (lua_next(L, table))
     {
         lua_pop(L, 1);
+        const int type = lua_type(L, -1);
+        if (unordered == Unordered::LeftOut && type >= LUA_TTABLE)
+        {
+            continue;
+        }
         keys.push_back(ReadKey(L, lua_gettop(L)));
         letters += keys.back().text.size();
     }
@@ -132,7 +144,7 @@ int Pairs(lua_State* L)
 {
     static std::vector<TableKey> keys; // stays: an error that Lua raises here would skip its destructor
     RequireTable(L, "pairs");
-    ReadKeys(L, 1, keys);
+    ReadKeys(L, 1, keys, Unordered::Refused);
     lua_createtable(L, int(keys.size()), 0);
     for (size_t i = 0; i < keys.size(); ++i)
     {
@@ -296,7 +308,7 @@ private:
             if (lua_type(L, -2) == LUA_TSTRING && lua_objlen(L, -2) <= MaxNameLength &&
                 (lua_istable(L, -1) || lua_isfunction(L, -1)))
             {
-                names.push_back(lua_tostring(L, -2));
+                names.emplace_back(lua_tostring(L, -2), lua_objlen(L, -2));
             }
             lua_pop(L, 1);
         }
@@ -307,7 +319,8 @@ private:
             {
                 continue;
             }
-            lua_getfield(L, -1, name.c_str());
+            lua_pushlstring(L, name.data(), name.size());
+            lua_rawget(L, -2); // a metatable's code would run unprotected
             const bool stopped = Walk(prefix + name, found);
             lua_pop(L, 1);
             if (stopped)
@@ -491,7 +504,7 @@ private:
     {
         luaL_checkstack(L, 8, "too many nested tables");
         std::vector<TableKey> keys;
-        ReadKeys(L, lua_gettop(L), keys);
+        ReadKeys(L, lua_gettop(L), keys, Unordered::LeftOut);
         for (const TableKey& key : keys)
         {
             Count(0);
@@ -502,20 +515,39 @@ private:
             PushKey(L, key);
             lua_pushvalue(L, -1);
             lua_rawget(L, -3);
-            if (CanSave())
+            Entry();
+            lua_pop(L, 2);
+        }
+        lua_pushnil(L);
+        while (lua_next(L, -2))
+        {
+            if (!globals && lua_istable(L, -2)) // no script can walk over these, so any order will do
             {
-                lua_insert(L, -2);
-                Value(); // the key
-                lua_pop(L, 1);
-                Value();
-                lua_pop(L, 1);
+                Entry();
             }
-            else
-            {
-                lua_pop(L, 2);
-            }
+            lua_pop(L, 1);
         }
         mOut.WriteU8(EndTag);
+    }
+
+    /// The key and the value on top of the stack; leaves them there.
+    void Entry()
+    {
+        if (!CanSave())
+        {
+            return;
+        }
+        lua_pushvalue(L, -2);
+        if (CanSave())
+        {
+            Value();
+            lua_pop(L, 1);
+            Value();
+        }
+        else
+        {
+            lua_pop(L, 1);
+        }
     }
 
     lua_State* L;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 #include "match/campaign/CampaignDesc.h"
 
@@ -42,6 +43,9 @@ public:
 
     /// Called after Begin when a match could not be started: tells the player why, by a GameInfo::Reason.
     virtual void ShowStartFailure(int32_t /*reason*/) {}
+
+    /// The same for a match that could not go on.
+    virtual void ShowMatchFailure(const std::u16string& /*text*/) {}
 
     /// The player has won a campaign: the next Begin shows its end. False: these menus can't, and the program
     /// ends.

@@ -258,7 +258,11 @@ void GameApp::TransitionGameStop()
     {
         EndRecordings();
         LeaveForMenus(FrontEnd::AfterMatch);
-        if (mData->gameEnd.reason == MatchEnd::LoadingFailed)
+        if (!mData->gameEnd.message.empty())
+        {
+            mData->frontEnd->ShowMatchFailure(mData->gameEnd.message);
+        }
+        else if (mData->gameEnd.reason == MatchEnd::LoadingFailed)
         {
             mData->frontEnd->ShowStartFailure(GameInfo::LoadFailed);
         }

@@ -92,6 +92,7 @@ void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchroniza
                                match.info.sessionGuid);
     }
     match.end.reason = MatchEnd::InProgress;
+    match.end.message.clear();
     CampaignServices::Get().SetGameOutcome(false, match.end);
     match.end.showNextSandmap = true;
 

@@ -185,6 +185,7 @@ public:
     void OnOutOfSync(uint32_t frame, StationId station, bool isInitialState);
     void OnFatalVeskError(const char* text);
     void OnVeskWarning(const char* text);
+    void OnScriptsHalted(const char* text);
     void OnFatalAIError();
 
     // LockstepClient.

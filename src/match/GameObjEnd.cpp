@@ -10,6 +10,7 @@
 // he is voted out       | OnKickedOut         | KickedOut        | Kicked      | reads so, and leaves
 // his connection breaks | DropLocalPlayer     | ConnectionLost   |             | is asked how to go on
 // the load fails        | LoadStep            | LoadingFailed    |             | is back in the menus
+// scripts hold it up    | OnScriptsHalted     | Aborted          |             | is back in the menus
 //
 // A lost connection and a world that differs have reasons of their own while the match is loading. An error
 // of a script ends nothing: the match stands still until the player resumes it.
@@ -309,6 +310,23 @@ void GameObj::OnVeskWarning(const char* text)
     if (Plat::Options::Exist("veskWarnings") && mData->ui && mData->ui->IsReady())
     {
         mData->ui->ShowMessageBox(u"Vesk Warning", Fault::ToWide(text), MatchUI::YesButton, {});
+    }
+}
+
+/// Another machine may have been quick enough, and its world goes on otherwise.
+void GameObj::OnScriptsHalted(const char* text)
+{
+    constexpr int message = 1759;
+    Data& match = *mData;
+    dbTimeStampedTracefAux("GAME -- The script of the map '%s' takes too much time: %s",
+                           match.info.scenario.baseName, text);
+    match.end.message =
+        Localizer::FormatText(message, match.info.scenario.name.text, Fault::ToWide(text)).str();
+    if (!IsLoading()) // else the load fails
+    {
+        match.end.reason = MatchEnd::Aborted;
+        AppServices::Get().ReportStats();
+        StopMatch();
     }
 }
 

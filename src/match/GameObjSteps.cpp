@@ -433,6 +433,7 @@ bool GameObjSteps::LoadMissionScripts()
     Vesk& vesk = *GetWorld().GetSimManager().GetVesk();
     vesk.SetOnFatal([&match](const char* text) { match.OnFatalVeskError(text); });
     vesk.SetOnWarning([&match](const char* text) { match.OnVeskWarning(text); });
+    vesk.SetOnHalt([&match](const char* text) { match.OnScriptsHalted(text); });
     vesk.GetEventSystem()->SetWaitingAllowed(match.IsCampaign());
     ModInterface::i()->SimInterface()->AttachScriptState(*vesk.GetState());
     AddLibraries(*vesk.GetState(), SetupLibraries);
@@ -445,7 +446,7 @@ bool GameObjSteps::LoadMissionScripts()
     }
     LoadScriptsOf(scenario, path);
     vesk.EnableRuleLogging(Plat::Options::Exist("rulesdebug"));
-    return true;
+    return !vesk.IsHalted();
 }
 
 bool GameObjSteps::AddMissionLibraries()
@@ -475,7 +476,7 @@ bool GameObjSteps::StartMissionScript()
     }
     const World::RandomScope random(world);
     vesk.StartScript();
-    return true;
+    return !vesk.IsHalted();
 }
 
 // Start and end of the mission ----------------------------------------------------------------------------

@@ -351,6 +351,18 @@ TEST_F(Matches, TheCampaignIsWonLostSavedAndResumed)
     EXPECT_EQ(state.GetMaxMission(), campaign->GetMissionCount());
 }
 
+TEST_F(Matches, EndWithAMessageWhenTheMapsScriptHoldsThemUp)
+{
+    StartSkirmish();
+    const std::u16string map = Data().gameInfo.scenario.name.text;
+    RunMissionScript("t = {} for i = 1, 2 ^ 17 do t[i] = i end Rule_Add(function() "
+                     "for i = 1, 2 ^ 17 do t[i] = nil end while true do pcall(next, t) end end)");
+    EXPECT_EQ(TakeStartTypes(), std::vector<int>{FrontEnd::AfterMatch});
+    EXPECT_FALSE(Match().IsRunning());
+    EXPECT_NE(run.frontEnd.message.find(map), std::u16string::npos);
+    EXPECT_NE(run.frontEnd.message.find(u":1: this takes too long"), std::u16string::npos);
+}
+
 TEST_F(Matches, AScenarioThatIsGoneLeadsBackToTheMenus)
 {
     StartSkirmish();

@@ -29,6 +29,7 @@ public:
     {
         std::vector<int> startTypes;
         std::vector<int> failures;      // of starts, as GameInfo::Reason
+        std::u16string message;         // why a match could not go on
         std::string savedGame, mission; // what it was last told to go on with
         int ends = 0, updates = 0, campaignEnds = 0;
         float seconds = 0; // of the last update
@@ -66,6 +67,7 @@ public:
         return mNotes.isStarting;
     }
     void ShowStartFailure(int32_t reason) override { mNotes.failures.push_back(reason); }
+    void ShowMatchFailure(const std::u16string& text) override { mNotes.message = text; }
     bool ShowCampaignEnd() override
     {
         ++mNotes.campaignEnds;

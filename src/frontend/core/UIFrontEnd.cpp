@@ -183,6 +183,12 @@ void UIFrontEnd::ShowStartFailure(int32_t reason)
     FEHelpers::ShowMessage(title, FEHelpers::GetSetupErrorText(reason));
 }
 
+void UIFrontEnd::ShowMatchFailure(const std::u16string& text)
+{
+    constexpr int title = 1758;
+    FEHelpers::ShowMessage(title, text);
+}
+
 bool UIFrontEnd::ShowCampaignEnd()
 {
     SetRoute(ToMedals);

@@ -83,6 +83,7 @@ public:
     void Quit() override;
     void ShowRestartingForm() override { AppRestartingForm::ShowStill(); }
     void ShowStartFailure(int32_t reason) override;
+    void ShowMatchFailure(const std::u16string& text) override;
     bool ShowCampaignEnd() override;
 
     // Requests ----------------------------------------------------------------------------------------------

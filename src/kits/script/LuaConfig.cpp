@@ -11,27 +11,25 @@ namespace
 constexpr size_t MaxTables = 100;              // inside each other; readers call themselves for each
 constexpr const char* PrintFunction = "print"; // in the registry, whatever scripts do to the global
 
-/// What grows inside one of Lua's own functions can't be stopped otherwise. Only large blocks are refused:
-/// our own code asks for small ones outside of protected calls.
+/// What goes on inside one of Lua's own functions can't be stopped otherwise. Only large blocks are refused:
+/// our own code asks for small ones outside of protected calls. The largest table is one that Lua can still
+/// rebuild within a second when all its keys were chosen to share a place.
 bool MayGrow(LuaConfig::Data& data, size_t size)
 {
-    constexpr size_t largeBlock = 64u << 10, largestBlock = 16u << 20, mostMemory = 256u << 20;
-    if (!data.limited || data.running == 0 || size <= largeBlock)
+    constexpr size_t smallBlock = 64u << 10, largestBlock = 4u << 20, mostMemory = 256u << 20;
+    if (!data.limited || data.running == 0 || size <= smallBlock)
     {
         return true;
     }
-    const bool isTooLarge = size > largestBlock || data.memory + size > mostMemory;
-    if (!isTooLarge && luaWork.steps <= data.stepsLeft)
+    if (size > largestBlock || data.memory + size > mostMemory)
     {
-        return true;
+        data.Exhaust(data.thread, "the script takes too much memory");
     }
-    data.exhausted = true;
-    if (data.end.empty())
+    else if (data.clock->IsOver())
     {
-        data.end = FindScriptLine(luaWork.allocating) +
-                   (isTooLarge ? "the script takes too much memory" : "the script runs too long");
+        data.Exhaust(data.thread, LuaConfig::Data::TooLate);
     }
-    return false;
+    return !data.exhausted;
 }
 
 void* Allocate(void* user, void* old, size_t oldSize, size_t size)
@@ -47,7 +45,6 @@ void* Allocate(void* user, void* old, size_t oldSize, size_t size)
     {
         return nullptr;
     }
-    ++luaWork.blocks;
     void* block = std::realloc(old, size);
     if (block)
     {
@@ -62,13 +59,6 @@ int Panic(lua_State* L)
     dbFatalfAux("SCRIPT -- error outside of a protected call: %s", text ? text : "?");
 }
 
-/// To say what could not be done, Lua looks through the function.
-void CountError(const LuaConfig::Data& data)
-{
-    constexpr size_t bytesForStep = 8;
-    luaWork.steps += int64_t(data.longestCode / bytesForStep);
-}
-
 /// A script that has used up its allowance can't be stopped by an error that its own code may catch: then
 /// every function that catches errors passes them on.
 int FinishProtected(lua_State* L, int status, const LuaCallMark& mark)
@@ -76,10 +66,6 @@ int FinishProtected(lua_State* L, int status, const LuaCallMark& mark)
     LuaConfig::Data& data = *LuaConfig::Data::Of(L);
     mark.Restore(data, status != 0);
     data.isYielding = false;
-    if (status != 0)
-    {
-        CountError(data);
-    }
     if (data.exhausted)
     {
         return lua_error(L);
@@ -100,9 +86,8 @@ int ProtectedCall(lua_State* L)
 /// Upvalue: the script's handler. It would run inside the hook that failed, where nothing is counted.
 int HandleUnlessInHook(lua_State* L)
 {
-    CountError(*LuaConfig::Data::Of(L)); // a handler that fails is called for that, too, two hundred times
-    CountCall(L);
-    if (LuaConfig::Data::Of(L)->exhausted || LuaConfig::Data::Of(L)->isYielding)
+    const LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+    if (data.exhausted || data.isYielding)
     {
         return 1;
     }
@@ -132,10 +117,6 @@ int ResumeCoroutine(lua_State* L)
     lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
     bool failed = !lua_toboolean(L, 1);
     mark.Restore(*LuaConfig::Data::Of(L), failed);
-    if (failed)
-    {
-        CountError(*LuaConfig::Data::Of(L));
-    }
     if (LuaConfig::Data::Of(L)->exhausted)
     {
         return lua_error(L); // the coroutine's own
@@ -146,8 +127,7 @@ int ResumeCoroutine(lua_State* L)
 int PrintValues(lua_State* L)
 {
     constexpr int64_t stepsForLine = 1000;
-    luax_spend(stepsForLine);
-    CountCall(L);
+    Spend(L, stepsForLine);
     int count = lua_gettop(L);
     if (count == 0)
     {
@@ -188,18 +168,52 @@ int PrintValues(lua_State* L)
         nullptr);
 }
 
+/// Lua's own tells the addresses of tables and functions, which differ between machines.
+int DescribeValue(lua_State* L)
+{
+    luaL_checkany(L, 1);
+    if (luaL_callmeta(L, 1, "__tostring"))
+    {
+        return 1;
+    }
+    const int type = lua_type(L, 1);
+    if (type == LUA_TNUMBER || type == LUA_TSTRING)
+    {
+        lua_pushvalue(L, 1);
+        lua_tostring(L, -1);
+    }
+    else
+    {
+        lua_pushstring(L, type != LUA_TBOOLEAN  ? lua_typename(L, type)
+                          : lua_toboolean(L, 1) ? "true"
+                                                : "false");
+    }
+    return 1;
+}
+
+/// A piece of source text. Some texts take the compiler very long, so the clock is looked at between the
+/// pieces.
+const char* ReadCode(lua_State* L, void* code, size_t* size)
+{
+    constexpr size_t pieceSize = 1000;
+    auto& left = *static_cast<std::string_view*>(code);
+    const std::string_view piece = left.substr(0, pieceSize);
+    left.remove_prefix(piece.size());
+    Spend(L, 0);
+    *size = piece.size();
+    return piece.data();
+}
+
 /// Pushes the function, or the error.
 bool Compile(lua_State* L, std::string_view code, const char* chunkName)
 {
     LuaConfig::Data& data = *LuaConfig::Data::Of(L);
-    data.longestCode = std::max(data.longestCode, code.size());
-    luaWork.jumps = 0;
     ++data.running;
-    const bool isGood = luaL_loadbuffer(L, code.data(), code.size(), chunkName) == 0;
+    const bool isGood = lua_load(L, ReadCode, &code, chunkName) == 0;
     --data.running;
-    if (data.exhausted && data.end.empty())
+    if (data.exhausted && chunkName[0] == '@' && FindScriptLine(L).empty())
     {
-        data.end = lua_tostring(L, -1);
+        data.end = Fault::Format("%s: %s", chunkName + 1, data.end);
     }
     return isGood;
 }
@@ -239,8 +253,6 @@ int Unpack(lua_State* L)
     {
         return luaL_error(L, "too many results to unpack");
     }
-    constexpr int64_t valuesForStep = 4;
-    luax_spend(count / valuesForStep);
     for (int64_t i = first; i <= last; ++i)
     {
         lua_rawgeti(L, 1, int(i));
@@ -531,7 +543,7 @@ void LuaConfig::Data::Open()
     lua_getglobal(L, "collectgarbage");
     lua_pushcclosure(L, CollectGarbage, 1);
     SetGlobalFromStack(L, "collectgarbage");
-    CountLibraryCalls(L);
+    lua_register(L, "tostring", DescribeValue);
     lua_getglobal(L, "tostring");
     lua_pushcclosure(L, PrintValues, 1);
     lua_pushvalue(L, -1);
@@ -636,6 +648,15 @@ void LuaConfig::Data::Alert(const char* text) const
     }
 }
 
+void LuaConfig::Data::Exhaust(lua_State* on, std::string_view reason)
+{
+    if (!std::exchange(exhausted, true))
+    {
+        end = FindScriptLine(on).append(reason);
+        isOverdue |= reason == TooLate;
+    }
+}
+
 std::string LuaConfig::Data::GetError(lua_State* on) const
 {
     if (exhausted && !end.empty())
@@ -648,19 +669,16 @@ std::string LuaConfig::Data::GetError(lua_State* on) const
 
 bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)
 {
-    constexpr int64_t stepsForCall = 100;
     int base = lua_gettop(on) - nargs - 1;
     LuaCallMark mark(*this);
     ++running;
     std::string error;
     const int status = [&] {
         const LuaAllowance allowance(on);
-        luaWork.steps += stepsForCall;
         const int result = lua_pcall(on, nargs, nresults, 0);
         if (result != 0)
         {
             error = GetError(on);
-            CountError(*this);
         }
         return result;
     }();

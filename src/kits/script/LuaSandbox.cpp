@@ -8,49 +8,34 @@
 namespace
 {
 constexpr int64_t StepAllowance = 5'000'000;
-constexpr int CountingInterval = 100;       // instructions
-constexpr int64_t MaxKeptMemory = 64 << 20; // bytes
-constexpr size_t MaxPatternLength = 400;    // Lua's matcher takes a stack frame for each item
+constexpr int CountingInterval = 100;      // instructions
+constexpr int64_t StepsForCall = 4;        // of any function
+constexpr size_t MaxKeptMemory = 64 << 20; // bytes
+constexpr size_t MaxPatternLength = 400;   // Lua's matcher takes a stack frame for each item
 
-/// Ends the script for good: no pcall catches this.
-void Stop(lua_State* L, const char* reason)
+double GetThreadSeconds()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+void Stop(lua_State* L, std::string_view reason)
 {
     LuaConfig::Data& data = *LuaConfig::Data::Of(L);
-    data.exhausted = true;
-    data.end = FindScriptLine(L) + reason;
+    data.Exhaust(L, reason);
     lua_pushstring(L, data.end.c_str());
     lua_error(L);
 }
 
-void SpendOrStop(lua_State* L, int64_t steps)
+void CountWork(lua_State* L, lua_Debug* event)
 {
-    LuaConfig::Data& data = *LuaConfig::Data::Of(L);
-    if (!data.limited)
-    {
-        return;
-    }
-    data.stepsLeft -= steps + std::exchange(luaWork.steps, 0) + std::exchange(luaWork.spent, 0);
-    data.allocated += std::exchange(luaWork.allocated, 0);
-    if (data.stepsLeft < 0)
-    {
-        Stop(L, "the script runs too long");
-    }
-    // Not what is in use: that depends on when Lua collects garbage.
-    if (data.allocated <= MaxKeptMemory && data.memory <= 3 * size_t(MaxKeptMemory))
-    {
-        return;
-    }
-    data.allocated = 0;
-    lua_gc(L, LUA_GCCOLLECT, 0);
-    if (data.memory > size_t(MaxKeptMemory))
-    {
-        Stop(L, "the script keeps too much memory");
-    }
+    Spend(L, event->event == LUA_HOOKCOUNT ? CountingInterval : StepsForCall);
 }
 
-void CountInstructions(lua_State* L, lua_Debug*)
+void SetCountingHook(lua_State* L)
 {
-    SpendOrStop(L, CountingInterval);
+    lua_sethook(L, CountWork, LUA_MASKCOUNT | LUA_MASKCALL, CountingInterval);
 }
 
 // What library functions cost, from their arguments ---------------------------------------------------------
@@ -74,7 +59,7 @@ int64_t GetPatternCost(lua_State* L, std::string_view text, PatternSearch search
     }
     const bool isAnchored = hasAnchors && pattern.starts_with('^');
     return CountPatternSteps(text, pattern.substr(isAnchored), isAnchored ? PatternSearch::AtStart : search,
-                             std::max<int64_t>(LuaConfig::Data::Of(L)->stepsLeft - luaWork.steps, 0));
+                             std::max<int64_t>(LuaConfig::Data::Of(L)->stepsLeft, 0));
 }
 
 /// From the third argument on, which counts from the end when negative.
@@ -111,32 +96,10 @@ int64_t GetReplacementCost(lua_State* L)
     return GetPatternCost(L, GetText(L, 1), PatternSearch::All, true);
 }
 
-int64_t GetLettersCost(lua_State* L)
-{
-    constexpr int64_t lettersForStep = 4;
-    const int64_t size = int64_t(GetText(L, 1).size());
-    const int64_t first = luaL_optint(L, 2, 1), last = luaL_optint(L, 3, int(first));
-    const bool isCounted = (first < 0) == (last < 0);
-    return (isCounted ? std::clamp<int64_t>(last - first, 0, size) : size) / lettersForStep;
-}
-
-int64_t GetFormatCost(lua_State* L)
-{
-    constexpr ptrdiff_t stepsForNumber = 40;
-    const std::string_view format = GetText(L, 1);
-    return int64_t(format.size()) + stepsForNumber * std::ranges::count(format, '%');
-}
-
 int64_t GetRepeatCost(lua_State* L)
 {
     constexpr int64_t bytesForStep = 8;
     return std::max<int64_t>(luaL_checkint(L, 2), 0) * (1 + int64_t(GetText(L, 1).size()) / bytesForStep);
-}
-
-int64_t GetDigitsCost(lua_State* L)
-{
-    constexpr size_t digitsForStep = 4;
-    return lua_type(L, 1) == LUA_TSTRING ? int64_t(lua_objlen(L, 1) / digitsForStep) : 0;
 }
 
 /// Entries behind the given place move.
@@ -159,131 +122,59 @@ int64_t GetRemoveCost(lua_State* L)
     return GetMoveCost(L, 2);
 }
 
-int64_t GetListCost(lua_State* L)
-{
-    constexpr int64_t stepsForEntry = 8; // numbers become text
-    return int64_t(lua_objlen(L, 1)) * stepsForEntry;
-}
-
-/// Lua counts the functions from the innermost one.
-int64_t GetLevelCost(lua_State* L, int argument)
-{
-    constexpr int levelsForStep = 16, maxLevels = 20000;
-    return lua_isnumber(L, argument)
-               ? std::clamp<lua_Number>(lua_tonumber(L, argument), 0, maxLevels) / levelsForStep
-               : 0;
-}
-
-int64_t GetEnvironmentCost(lua_State* L)
-{
-    return GetLevelCost(L, 1);
-}
-
-int64_t GetErrorCost(lua_State* L)
-{
-    return GetLevelCost(L, 2);
-}
-
-/// A thread that ends before the hook's first call would run for nothing.
-int64_t GetThreadCost(lua_State*)
-{
-    return CountingInterval;
-}
-
-// Sorting ---------------------------------------------------------------------------------------------------
-
-/// Compares the two entries on top of the stack by the function at 2, or by "<". Leaves them there.
-bool IsLess(lua_State* L)
-{
-    if (lua_isnoneornil(L, 2))
-    {
-        return lua_lessthan(L, -2, -1) != 0;
-    }
-    lua_pushvalue(L, 2);
-    lua_pushvalue(L, -3);
-    lua_pushvalue(L, -3);
-    lua_call(L, 2, 1);
-    const bool isLess = lua_toboolean(L, -1) != 0;
-    lua_pop(L, 1);
-    return isLess;
-}
-
-/// In a heap no entry is less than the two that follow from it, at twice its place and beside. Puts the entry
-/// at `place` where it belongs among those up to `last`.
-void SinkEntry(lua_State* L, int place, int last)
-{
-    constexpr int64_t stepsForEntry = 4;
-    lua_rawgeti(L, 1, place);
-    for (int next = 2 * place; next <= last; next = 2 * place)
-    {
-        SpendOrStop(L, stepsForEntry);
-        lua_rawgeti(L, 1, next);
-        if (next < last)
-        {
-            lua_rawgeti(L, 1, next + 1);
-            const bool isRightLarger = IsLess(L);
-            lua_remove(L, isRightLarger ? -2 : -1);
-            next += isRightLarger;
-        }
-        if (!IsLess(L))
-        {
-            lua_pop(L, 1);
-            break;
-        }
-        lua_rawseti(L, 1, place);
-        place = next;
-    }
-    lua_rawseti(L, 1, place);
-}
-
-/// Lua's own takes all pairs of some lists.
-int SortList(lua_State* L)
-{
-    luaL_checktype(L, 1, LUA_TTABLE);
-    if (!lua_isnoneornil(L, 2))
-    {
-        luaL_checktype(L, 2, LUA_TFUNCTION);
-    }
-    lua_settop(L, 2);
-    const int count = int(lua_objlen(L, 1));
-    for (int place = count / 2; place > 0; --place)
-    {
-        SinkEntry(L, place, count);
-    }
-    for (int last = count; last > 1; --last)
-    {
-        lua_rawgeti(L, 1, 1);
-        lua_rawgeti(L, 1, last);
-        lua_rawseti(L, 1, 1);
-        lua_rawseti(L, 1, last);
-        SinkEntry(L, 1, last - 1);
-    }
-    return 0;
-}
-
-// Counted calls ---------------------------------------------------------------------------------------------
-
 constexpr struct
 {
     const char *library, *name;
     CostFunction cost;
 } CostlyFunctions[] = {
-    {"_G", "getfenv", GetEnvironmentCost},  {"_G", "setfenv", GetEnvironmentCost},
-    {"_G", "error", GetErrorCost},          {"_G", "tonumber", GetDigitsCost},
     {"string", "find", GetFindCost},        {"string", "match", GetMatchCost},
     {"string", "gmatch", GetIterationCost}, {"string", "gfind", GetIterationCost},
     {"string", "gsub", GetReplacementCost}, {"string", "rep", GetRepeatCost},
-    {"string", "format", GetFormatCost},    {"string", "byte", GetLettersCost},
     {"table", "insert", GetInsertCost},     {"table", "remove", GetRemoveCost},
-    {"table", "concat", GetListCost},       {"table", "foreachi", GetListCost},
-    {"coroutine", "create", GetThreadCost}, {"coroutine", "wrap", GetThreadCost},
 };
 
 /// Upvalues: Lua's own function, which needs none itself, and its place in CostlyFunctions.
 int CallCostly(lua_State* L)
 {
-    SpendOrStop(L, CostlyFunctions[lua_tointeger(L, lua_upvalueindex(2))].cost(L));
+    Spend(L, CostlyFunctions[lua_tointeger(L, lua_upvalueindex(2))].cost(L));
     return lua_tocfunction(L, lua_upvalueindex(1))(L);
+}
+
+int IsLess(lua_State* L)
+{
+    lua_pushboolean(L, lua_lessthan(L, 1, 2));
+    return 1;
+}
+
+/// Upvalue: Lua's own. It takes all pairs of some lists, so that each comparison must be a call, which
+/// counts.
+int SortList(lua_State* L)
+{
+    luaL_checktype(L, 1, LUA_TTABLE);
+    if (lua_isnoneornil(L, 2))
+    {
+        lua_settop(L, 1);
+        lua_pushcfunction(L, IsLess);
+    }
+    return lua_tocfunction(L, lua_upvalueindex(1))(L);
+}
+
+/// Replaces Lua's own functions that could work without end before they return.
+void LimitLibraryCalls(lua_State* L)
+{
+    const LuaStackGuard guard(L);
+    for (size_t i = 0; i < std::size(CostlyFunctions); ++i)
+    {
+        lua_getglobal(L, CostlyFunctions[i].library);
+        lua_getfield(L, -1, CostlyFunctions[i].name);
+        lua_pushinteger(L, lua_Integer(i));
+        lua_pushcclosure(L, CallCostly, 2);
+        lua_setfield(L, -2, CostlyFunctions[i].name);
+    }
+    lua_getglobal(L, LUA_TABLIBNAME);
+    lua_getfield(L, -1, "sort");
+    lua_pushcclosure(L, SortList, 1);
+    lua_setfield(L, -2, "sort");
 }
 
 // Calls from a sandbox --------------------------------------------------------------------------------------
@@ -384,16 +275,38 @@ std::string FindScriptLine(lua_State* L)
     return {};
 }
 
-void CountCall(lua_State* L)
+void Spend(lua_State* L, int64_t steps)
 {
-    constexpr int64_t steps = 100;
-    SpendOrStop(L, steps);
+    LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+    if (!data.limited)
+    {
+        return;
+    }
+    if (data.exhausted) // the caller has gone on after the error
+    {
+        Stop(L, {});
+    }
+    data.stepsLeft -= steps;
+    if (data.stepsLeft < 0)
+    {
+        Stop(L, "the script runs too long");
+    }
+    // What is kept after a collection is the same on every machine; when Lua collects is not.
+    if (data.memory > MaxKeptMemory && (lua_gc(L, LUA_GCCOLLECT, 0), data.memory > MaxKeptMemory))
+    {
+        Stop(L, "the script keeps too much memory");
+    }
+    if (data.clock->IsOver())
+    {
+        Stop(L, LuaConfig::Data::TooLate);
+    }
 }
 
 void CountBoundCall(lua_State* L)
 {
+    constexpr int64_t steps = 100;
     constexpr size_t longestText = 10'000;
-    CountCall(L);
+    Spend(L, steps);
     if (!LuaConfig::Data::Of(L)->confined)
     {
         return;
@@ -407,87 +320,77 @@ void CountBoundCall(lua_State* L)
     }
 }
 
-void CountLibraryCalls(lua_State* L)
+LuaClock::LuaClock(std::chrono::milliseconds limit)
+    : mLimit(limit), mBegin(GetThreadSeconds()), mEarliestEnd(std::chrono::steady_clock::now() + limit)
+{}
+
+double LuaClock::GetSeconds() const
 {
-    const LuaStackGuard guard(L);
-    for (size_t i = 0; i < std::size(CostlyFunctions); ++i)
-    {
-        lua_getglobal(L, CostlyFunctions[i].library);
-        if (!lua_istable(L, -1))
-        {
-            continue;
-        }
-        lua_getfield(L, -1, CostlyFunctions[i].name);
-        const lua_CFunction function = lua_tocfunction(L, -1);
-        if (!function || function == CallCostly)
-        {
-            continue;
-        }
-        lua_pushinteger(L, lua_Integer(i));
-        lua_pushcclosure(L, CallCostly, 2);
-        lua_setfield(L, -2, CostlyFunctions[i].name);
-    }
-    lua_getglobal(L, LUA_TABLIBNAME);
-    if (lua_istable(L, -1))
-    {
-        lua_pushcfunction(L, SortList);
-        lua_setfield(L, -2, "sort");
-    }
+    return GetThreadSeconds() - mBegin;
 }
 
-void LuaConfine(LuaConfig& state)
+bool LuaClock::IsOver() const
 {
-    CountLibraryCalls(state.GetLuaState());
+    return std::chrono::steady_clock::now() > mEarliestEnd && GetSeconds() > mLimit.count();
+}
+
+void LuaConfine(LuaConfig& state, std::chrono::milliseconds time)
+{
+    LimitLibraryCalls(state.GetLuaState());
     state.GetData().confined = true;
+    state.GetData().timeForCall = time;
+}
+
+bool LuaIsOverdue(const LuaConfig& state)
+{
+    return state.GetData().isOverdue;
 }
 
 LuaAllowance::LuaAllowance(lua_State* thread, bool always)
+    : mData(*LuaConfig::Data::Of(thread)), mOuterThread(std::exchange(mData.thread, thread))
 {
-    LuaConfig::Data* data = LuaConfig::Data::Of(thread);
-    if (!data->confined && !data->limited && !always)
+    if (!mData.confined && !mData.limited && !always)
     {
         return;
     }
     if (!lua_gethook(thread))
     {
-        lua_sethook(thread, CountInstructions, LUA_MASKCOUNT,
-                    CountingInterval); // its threads inherit the hook
+        SetCountingHook(thread); // its threads inherit the hook
     }
-    if (data->limited)
+    if (mData.limited)
     {
         return;
     }
-    mData = data;
-    mOuterWork = std::exchange(luaWork, {});
-    luaWork.longestChain = data->longestChain;
-    data->limited = true;
-    data->isYielding = false;
-    data->stepsLeft = StepAllowance;
-    data->end.clear();
+    mData.clock = &mClock.emplace(mData.timeForCall);
+    mData.limited = true;
+    mData.isYielding = false;
+    mData.stepsLeft = StepAllowance;
+    mData.end.clear();
 }
 
 LuaAllowance::~LuaAllowance()
 {
-    if (!mData)
+    mData.thread = mOuterThread;
+    if (mClock)
     {
-        return;
+        mData.limited = mData.exhausted = false;
     }
-    mData->allocated += luaWork.allocated;
-    mData->longestChain = luaWork.longestChain;
-    mData->limited = mData->exhausted = false;
-    luaWork = mOuterWork;
 }
 
 bool LuaAllowance::IsUsedUp() const
 {
-    return mData && (mData->exhausted || mData->stepsLeft < luaWork.steps + luaWork.spent);
+    return mClock && (mData.exhausted || mData.stepsLeft < 0);
+}
+
+double LuaAllowance::GetSeconds() const
+{
+    return mClock ? mClock->GetSeconds() : 0;
 }
 
 int luax_resume(lua_State* thread, int arguments, std::string& error)
 {
     LuaConfig::Data& data = *LuaConfig::Data::Of(thread);
     const LuaAllowance allowance(thread);
-    luaWork.steps += CountingInterval;
     ++data.running;
     const int status = lua_resume(thread, arguments);
     --data.running;
@@ -504,15 +407,18 @@ int luax_resume(lua_State* thread, int arguments, std::string& error)
 
 void luax_spend(int64_t steps)
 {
-    luaWork.spent += steps;
+    if (lua_State* caller = LuaCallMark::context)
+    {
+        LuaConfig::Data::Of(caller)->stepsLeft -= steps;
+    }
 }
 
 /// A function can't put its caller to sleep, but the first instruction after its return can.
 void luax_yieldsoon(lua_State* thread)
 {
     const auto yield = [](lua_State* L, lua_Debug*) {
-        lua_sethook(L, CountInstructions, LUA_MASKCOUNT, CountingInterval);
-        SpendOrStop(L, CountingInterval); // what the old count had reached is lost
+        SetCountingHook(L);
+        Spend(L, CountingInterval); // what the old count had reached is lost
         LuaConfig::Data& data = *LuaConfig::Data::Of(L);
         data.isYielding = true;
         lua_yield(L, 0); // fails inside a pcall, and the script goes on
@@ -528,7 +434,7 @@ bool LuaRunSandboxed(LuaConfig& host, std::string_view code)
     {
         sandbox.RegisterLibrary(library);
     }
-    LuaConfine(sandbox);
+    LuaConfine(sandbox, std::chrono::milliseconds(500));
     sandbox.SetOnPrint([&host](const char* text) { host.GetData().Print(text); });
     sandbox.SetOnAlert([&host](const char* text) { host.GetData().Alert(text); });
 

@@ -1,19 +1,44 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "kits/script/LuaConfig.h"
-#include "kits/script/LuaWork.h"
 
-// For code that came with somebody else's map. Work is counted, never timed, so that a script is stopped at
-// the same place on every machine. A step is what a usual instruction does, or less than 50 ns.
+// For code that came with somebody else's map. Two bounds hold it:
+//
+// - What an honest script may meet is counted, never timed, and so alike on every machine: a step for each
+//   instruction, a few for each call, and what functions of the game and a few of Lua's own cost; and the
+//   memory that it keeps.
+// - For what single instructions can be made to take there is a clock. It stops a script earlier on one
+// machine than
+//   on another, so it must not go on after that.
 
-/// From now on each call into the state has an allowance of steps, and all that the state keeps is bounded. A
-/// call that goes beyond either ends in an error which no pcall catches. After the standard libraries are
-/// registered.
-void LuaConfine(LuaConfig& state);
+/// Processor time of the thread that made it. What other programs take, a debugger and a sleeping machine
+/// don't count.
+class LuaClock
+{
+public:
+    explicit LuaClock(std::chrono::milliseconds limit);
+    double GetSeconds() const;
+    bool IsOver() const;
+
+private:
+    std::chrono::duration<double> mLimit;
+    double mBegin;
+    std::chrono::steady_clock::time_point mEarliestEnd; // much cheaper to compare with
+};
+
+/// From now on each call into the state has an allowance of steps and time, and all that the state keeps is
+/// bounded. A call that goes beyond any of them ends in an error which no pcall catches. After the standard
+/// libraries are registered.
+void LuaConfine(LuaConfig& state, std::chrono::milliseconds time);
+
+/// The clock has stopped code of this state.
+bool LuaIsOverdue(const LuaConfig& state);
 
 /// One allowance for everything that the state does as long as this lives. Calls through LuaConfig make their
 /// own. Does nothing inside another one, or in a state that is not confined.
@@ -28,16 +53,21 @@ public:
     /// Whatever runs now ends at once.
     bool IsUsedUp() const;
 
+    /// Processor time since it was made.
+    double GetSeconds() const;
+
 private:
-    LuaConfig::Data* mData = nullptr; // of the outermost one
-    LuaWork mOuterWork;               // of the state whose function brought us here
+    LuaConfig::Data& mData;
+    lua_State* mOuterThread;
+    std::optional<LuaClock> mClock; // of the outermost one
 };
 
 /// lua_resume with an allowance. error: with file and line, when the thread failed.
 int luax_resume(lua_State* thread, int arguments, std::string& error);
 
-/// Counts work that a C++ function does for a script, 20,000 steps for a millisecond. The script is stopped
-/// soon after, not in here. Each call of a bound function costs some steps anyway.
+/// Counts work that the C++ function in progress does for the script that called it, 20,000 steps for a
+/// millisecond. The script is stopped soon after, not in here. Each call of a bound function costs some steps
+/// anyway.
 void luax_spend(int64_t steps);
 
 /// The thread yields before its next instruction, or ends with an error where it can't yield.

@@ -2,12 +2,14 @@
 
 #include "kits/script/LuaUnread.h"
 
+#include <chrono>
 #include <exception>
 #include <lua.hpp>
 #include <mutex>
 #include <set>
 #include <vector>
 
+class LuaClock;
 class LuaLibrary;
 
 /// Exists as long as the Lua state does. What may outlive the state holds it weakly.
@@ -72,6 +74,10 @@ struct LuaConfig::Data
     /// Of what failed: the text on top of the Lua stack, or why the script was stopped.
     std::string GetError(lua_State* L) const;
 
+    /// Ends the script for good: no pcall catches the error that must follow.
+    void Exhaust(lua_State* L, std::string_view reason);
+    static constexpr std::string_view TooLate = "this takes too long"; // by the clock
+
     void CollectReleased();
 
     LuaConfig& config;
@@ -90,25 +96,23 @@ struct LuaConfig::Data
     std::exception_ptr fatal; // a test's fatal error on its way out
 
     size_t memory = 0;
-    size_t longestCode = 0;   // bytes of source text
-    int64_t longestChain = 0; // of any table, see LuaWork
     size_t printedLines = 0;
-    bool confined = false; // every call has an allowance, see LuaSandbox.h
+    bool confined = false;  // every call has an allowance, see LuaSandbox.h
+    bool isOverdue = false; // the clock has stopped it once
+    std::chrono::milliseconds timeForCall{1000};
 
-    // While there is one:
+    // While there is an allowance:
     bool limited = false, exhausted = false;
     bool isYielding = false; // in a hook
-    int64_t stepsLeft = 0;   // without what luaWork has counted
-    int64_t allocated = 0;   // since the kept memory was last looked at
-    std::string end;         // why and where the script was stopped
+    int64_t stepsLeft = 0;
+    const LuaClock* clock = nullptr;
+    lua_State* thread = nullptr; // what our code called last
+    std::string end;             // why and where the script was stopped
 };
 
-/// Replaces Lua's own functions that could do any amount of work by ones that are counted. Those that are no
-/// globals yet are left alone.
-void CountLibraryCalls(lua_State* L);
-
-/// Before something that instructions don't count. Stops the script whose allowance is used up.
-void CountCall(lua_State* L);
+/// Takes steps from the allowance, if there is one, and stops a script that has gone beyond any of its
+/// bounds.
+void Spend(lua_State* L, int64_t steps);
 
 /// Before each call of a C++ function. Scripts of maps may not hand it long texts, which it may keep or show.
 void CountBoundCall(lua_State* L);

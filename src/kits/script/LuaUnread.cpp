@@ -115,8 +115,10 @@ private:
         if (key.isNumber && lua_istable(mL, -1))
         {
             const LuaStackGuard guard(mL);
-            lua_getfield(mL, -1, "name");
-            lua_getfield(mL, -2, "kind");
+            lua_pushliteral(mL, "name"); // past metatables: their code would run unprotected
+            lua_rawget(mL, -2);
+            lua_pushliteral(mL, "kind");
+            lua_rawget(mL, -3);
             if (lua_type(mL, -2) == LUA_TSTRING)
             {
                 return MakeLabel(lua_tostring(mL, -2));
@@ -177,7 +179,6 @@ void LuaUnread::Notes::Ask(lua_State* L, std::string_view name, LuaConfig::Kind 
 
 int LuaUnread::Notes::NoteUndefined(lua_State* L)
 {
-    CountCall(L);
     return RunForLua(
         L,
         [](lua_State* L, void*) {

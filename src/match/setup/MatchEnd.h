@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 /// How the last match ended.
 struct MatchEnd
@@ -30,6 +31,7 @@ struct MatchEnd
     };
 
     uint32_t reason = NotStarted;
+    std::u16string message; // why it could not go on, for the menus
     bool won = false;
     uint32_t followUp = NoFollowUp;
     int followUpMission = -1;    // index in the campaign

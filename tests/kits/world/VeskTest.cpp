@@ -176,7 +176,7 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
         {"(''):rep(2e9)", "runs too long"},
         {"table.insert({}, -2e9, 1)", "runs too long"},
         {"local s = 'x' while true do pcall(function() s = s .. s end) end", "too much memory"},
-        {"kept = {} Rule_Add(function() for i = 1, 1e5 do kept[{}] = kept kept = { kept } end end)",
+        {"Rule_Add(function() local kept = {} for i = 1, 1e9 do kept[{}] = kept kept = { kept } end end)",
          "too much memory"},
         {"while true do Event_Start(function() end) end", "too many events"},
     };
@@ -218,9 +218,6 @@ TEST(MissionScript, KeepsNoFrameForLong)
          "end end) "
          "while true do end end)",
          "runs too long"},
-        {"Rule_Add(function() local t = {} for i = 1, 1e5 do t[i] = i end for i = 1, 1e5 do t[i] = nil end "
-         "while true do next(t) end end)",
-         "runs too long"},
         {"Rule_Add(function() local s = ('x'):rep(1e6) local t = {[s .. 'a'] = 1, [s .. 'b'] = 1, [s .. 'c'] "
          "= 1} "
          "while true do pairs(t) end end)",
@@ -236,7 +233,7 @@ TEST(MissionScript, KeepsNoFrameForLong)
          "too many groups"},
         {"t = {} for i = 1, 200 do Squad_Spawn('sbps\\\\rifles', World_GetPlayerAt(1), {0, 0, 0}) end "
          "Rule_Add(function() while true do t[#t + 1] = Player_GetSquads(World_GetPlayerAt(1)) end end)",
-         "runs too long"},
+         "keeps too much memory"},
         {"SGroup_Create(('x'):rep(1e6))", "a text of more than 10000 letters"},
         {"local squads = {} for i = 1, 1e5 do squads[i] = Squad_Spawn('sbps\\\\rifles', "
          "World_GetPlayerAt(1), "
@@ -258,6 +255,23 @@ TEST(MissionScript, KeepsNoFrameForLong)
     }
 }
 
+// What single instructions can take is not counted, so it differs between machines.
+TEST(MissionScript, NoScriptRunsOnAfterTheClockHasStoppedOne)
+{
+    Mission mission(R"(
+        function Search() for i = 1, 2 ^ 17 do t[i] = nil end while true do pcall(next, t) end end
+        t = {} for i = 1, 2 ^ 17 do t[i] = i end
+        Rule_Add(Search) Rule_Add(function() after = 1 end))");
+    std::string reason;
+    mission.vesk->SetOnHalt([&](const char* text) { reason += text; });
+    mission.Run(3);
+    EXPECT_NE(reason.find(":2: this takes too long"), std::string::npos) << reason;
+    EXPECT_EQ(reason.find(":2:"), reason.rfind(":2:")) << "told once";
+    EXPECT_EQ(mission.errors, "");
+    EXPECT_TRUE(mission.vesk->IsHalted());
+    EXPECT_EQ(mission.Number("after"), -999);
+}
+
 TEST(MissionScript, OrdinaryPatternsStillMatch)
 {
     Mission mission(R"lua(
@@ -277,7 +291,15 @@ TEST(MissionScript, SeesTheSameWorldOnEveryPeer)
         for k in pairs(t) do t[k] = nil end
         print(tostring(next(t)), " ", tostring({}), " ", tostring(print), " ")
         print(math.random(1000), " ", math.random(5, 6) >= 5, " ", tostring(os), tostring(io))
-        print(" ", pcall(function() for k in pairs({ [{}] = 1 }) do end end)))";
+        print(" ", pcall(function() for k in pairs({ [{}] = 1 }) do end end))
+        print(tostring(setmetatable({}, { __metatable = { __tostring = true } })))
+        for i = 1, 40 do -- lists with holes, which other keys make grow or not
+            local t = { a = 1, b = 1, c = 1, d = 1, e = 1, f = 1, g = 1, h = 1, i = 1, j = 1, k = 1, l = 1 }
+            t[1], t[2], t[4], t[8] = 1, 1, 1, 1
+            for _, key in ipairs { "a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k", "l" } do t[key] = nil end
+            t[{}] = 1
+            print(#t)
+        end)";
     Mission a(""), b("filler = {} for i = 1, 1000 do filler[i] = { i } end");
     a.world->GetSimManager().UnLockRandom();
     b.world->GetSimManager().UnLockRandom();

@@ -203,7 +203,7 @@ Vesk::Vesk(World& world)
     mState.RegisterLibrary(LuaConfig::STDLIB_STRING);
     mState.RegisterLibrary(LuaConfig::STDLIB_MATH);
     mState.RegisterLibrary(LuaConfig::STDLIB_TABLE);
-    LuaConfine(mState);
+    LuaConfine(mState, std::chrono::seconds(2));
     VeskInternal::MakeDeterministic(mState, world.GetSimManager());
     mBindings->RegisterFunctions(mState);
     mState.SetOnAlert([this](const char* text) { ReportError(text); });
@@ -231,8 +231,17 @@ void Vesk::SetOnWarning(std::function<void(const char*)> handler)
     mOnWarning = std::move(handler);
 }
 
+void Vesk::SetOnHalt(std::function<void(const char*)> handler)
+{
+    mOnHalt = std::move(handler);
+}
+
 void Vesk::ReportError(const char* text)
 {
+    if (LuaIsOverdue(mState))
+    {
+        return Halt(text);
+    }
     const std::function<void(const char*)> handler = mOnFatal; // may replace itself
     if (handler)
     {
@@ -326,6 +335,10 @@ bool Vesk::Import(const std::string& file)
 
 bool Vesk::Call(const char* function)
 {
+    if (mIsHalted)
+    {
+        return false;
+    }
     lua_State* L = mState.GetLuaState();
     const LuaStackGuard guard(L);
     lua_pushstring(L, function);
@@ -405,6 +418,10 @@ void Vesk::RemoveRule(const LuaConfig::RefFunction& function)
 
 void Vesk::Update()
 {
+    if (mIsHalted)
+    {
+        return;
+    }
     lua_State* L = mState.GetLuaState();
     const uint32_t frame = mWorld.GetCurrentFrame();
     const LuaAllowance allowance(L); // for all; what finds it used up is called in the next frame
@@ -418,10 +435,8 @@ void Vesk::Update()
         rule.nextFrame = frame + rule.period;
         rule.removed = rule.once;
         const bool measured = mLogRules || LuaRulesProfiler::IsRunning();
-        const LuaWork work = luaWork; // on this machine only
         const std::string name =
             measured ? VeskInternal::FindFunctionNames(L, {rule.function}).front() : std::string();
-        luaWork = work;
         if (mLogRules)
         {
             dbTimeStampedTracefAux("VESK -- frame %u: rule %s", frame, name);
@@ -438,7 +453,40 @@ void Vesk::Update()
     }
     std::erase_if(mRules, [](const auto& rule) { return rule->removed; });
     mEvents.Update(allowance);
+    WatchTime(allowance.GetSeconds());
     LuaRulesProfiler::Draw();
+}
+
+/// By frames of the match, which may run faster than the clock on the wall.
+void Vesk::WatchTime(double seconds)
+{
+    constexpr uint32_t period = 10 * World::FramesPerSecond;
+    constexpr double mostSeconds = 5;
+    mSeconds += seconds;
+    if (mSeconds > mostSeconds)
+    {
+        Halt(Fault::Format("%s: the script takes most of the time", mFile).c_str());
+    }
+    if (mWorld.GetCurrentFrame() % period == 0)
+    {
+        mSeconds = 0;
+    }
+}
+
+void Vesk::Halt(const char* text)
+{
+    if (std::exchange(mIsHalted, true))
+    {
+        return;
+    }
+    if (mOnHalt)
+    {
+        mOnHalt(text);
+    }
+    else
+    {
+        dbWarningfAux(WarningChannel, "%s", text);
+    }
 }
 
 // Saved state ---------------------------------------------------------------------------------------------

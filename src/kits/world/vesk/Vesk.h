@@ -70,6 +70,12 @@ public:
     void SetOnFatal(std::function<void(const char*)>);
     void SetOnWarning(std::function<void(const char*)>);
 
+    /// Called, also with file and line, when the scripts have held up the match for two seconds at once or
+    /// for most of ten. From then on none of them runs. Other machines may be quicker, so the match can't go
+    /// on.
+    void SetOnHalt(std::function<void(const char*)>);
+    bool IsHalted() const { return mIsHalted; }
+
     void SetScriptDirectory(const char* folder, const char* file);
     bool LoadScript(bool required); ///< the file of SetScriptDirectory
     bool LoadScript(const char* path, bool required);
@@ -107,6 +113,8 @@ private:
     void RemoveRule(const LuaConfig::RefFunction&);
     void ReportError(const char* text);
     void Warn(const std::string& text);
+    void WatchTime(double seconds);
+    void Halt(const char* text);
 
     World& mWorld;
     LuaConfig mState;
@@ -118,7 +126,9 @@ private:
     std::vector<std::unique_ptr<struct VeskRule>> mRules; // in order of adding
     std::vector<std::string> mScripts, mImports;
     std::string mFolder, mFile;
-    std::function<void(const char*)> mOnFatal, mOnWarning;
+    std::function<void(const char*)> mOnFatal, mOnWarning, mOnHalt;
+    double mSeconds = 0; // that the scripts took in this period, see WatchTime
+    bool mIsHalted = false;
     bool mStarted = false;
     bool mLogRules = false;
 };

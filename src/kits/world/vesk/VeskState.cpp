@@ -216,17 +216,6 @@ constexpr const char* Closing = R"(
 math.random, __random = __random, nil
 math.randomseed = function() end
 table.foreach = function(t, f) for k, v in pairs(t) do local r = f(k, v) if r ~= nil then return r end end end
-collectgarbage = function() return 0 end
-gcinfo, newproxy = nil, nil
-do
-    local original, typeof, metatable = tostring, type, getmetatable
-    local plain = { number = true, string = true, boolean = true, ["nil"] = true }
-    function tostring(v)
-        local m = metatable(v)
-        if plain[typeof(v)] or (typeof(m) == "table" and m.__tostring) then return original(v) end
-        return typeof(v) -- no address
-    end
-end
 )";
 
 // Names of functions --------------------------------------------------------------------------------------

@@ -7,9 +7,6 @@
 #include <AL/alext.h>
 #include <AL/efx.h>
 
-#include <cstdlib>
-#include <string_view>
-
 namespace tonekit
 {
 namespace
@@ -236,12 +233,6 @@ bool Output::OpenDevice(Kind kind, int rate)
     else
     {
         mDevice = alcOpenDevice(nullptr);
-        const bool isChosen = std::getenv("ALSOFT_DRIVERS");
-        if (mDevice && !isChosen &&
-            std::string_view(alcGetString(mDevice, ALC_DEVICE_SPECIFIER)) == "No Output")
-        {
-            return false; // after a jump of the clock it catches up, and the game would wait for that
-        }
     }
     mContext = mDevice ? alcCreateContext(mDevice, kind == Memory ? memory : card) : nullptr;
     return mContext && alcMakeContextCurrent(mContext);

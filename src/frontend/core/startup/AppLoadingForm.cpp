@@ -2,6 +2,7 @@
 
 #include "app/AppNetwork.h"
 #include "app/GameApp.h"
+#include "app/Messages.h"
 #include "app/config/AppConfigFiles.h"
 #include "app/config/PlayerProfileMan.h"
 #include "frontend/core/FEOnline.h"
@@ -69,9 +70,11 @@ void AppLoadingForm::SelectPlayerProfile()
     if (profiles.GetProfileCount() == 0 && !profiles.CreateProfile(Plat::System::GetComputerName()))
     {
         dbTimeStampedTracefAux("SFE -- failed to create 'UIFE' profile.");
-        return;
     }
-    profiles.SelectProfile(profiles.GetProfileName(0), modName);
+    if (profiles.GetProfileCount() == 0 || !profiles.SelectProfile(profiles.GetProfileName(0), modName))
+    {
+        ShowUserFolderFailure(); // there are neither missions nor saved games now
+    }
 }
 
 void AppLoadingForm::BindWidgets()

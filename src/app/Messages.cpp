@@ -1,8 +1,6 @@
 #include "app/Messages.h"
 
 #include "app/GameAppData.h"
-#include "kits/fault/Utf.h"
-#include "kits/host/File.h"
 #include "kits/host/Window.h"
 #include "kits/phrase/Localizer.h"
 
@@ -30,7 +28,7 @@ void ShowUntoldFailure()
 {
     if (!GameAppData::Get()->isFailureTold)
     {
-        ShowFailure(u"The game has to end. The last lines of this file say why:\n" +
-                    Plat::File::GetPathUserStorage() + u"Halvorn.log");
+        ShowFailure(u"The game has to end. The last lines of Halvorn.log in the folder "
+                    u"~/.local/share/Halvorn say why.");
     }
 }

@@ -107,6 +107,7 @@ Service::Service(const Settings& settings)
 {
     OnlineKit::RegisterPrototype(&MatchGamePrototype);
     ServeContent();
+    DropRemovedPlayers(); // there are none yet; what happens from now on is told
 }
 
 void Service::ServeContent()
@@ -183,10 +184,12 @@ void Service::RefreshContent()
 void Service::DropRemovedPlayers()
 {
     const auto version = *mDatabase.QueryOne<int64_t>("PRAGMA data_version");
-    if (std::exchange(mDatabaseVersion, version) == version)
+    const int64_t last = std::exchange(mDatabaseVersion, version);
+    if (last == version || last == 0)
     {
         return;
     }
+    mLog.Write(0, "The operator has removed or unlocked an account");
     for (const auto& [id, session] : mSessions.GetAll())
     {
         if (mShared.GetProfileName(id).empty())

@@ -1,5 +1,8 @@
 #include "tools/service/Upkeep.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include "tools/service/Ratings.h"
 
 namespace Ostra::Upkeep
@@ -28,6 +31,15 @@ static Id FindAccount(Database& database, const std::string& name)
 void BackUp(const std::filesystem::path& folder, const std::filesystem::path& copy)
 {
     OpenDatabase(folder).CopyTo(copy);
+
+    // The service runs as a user of its own, and this for root: it has to be able to open what is put back.
+    struct stat original
+    {};
+    if (stat((folder / "service.db").c_str(), &original) != 0 ||
+        (original.st_uid != geteuid() && chown(copy.c_str(), original.st_uid, original.st_gid) != 0))
+    {
+        throw std::runtime_error(copy.string() + " was written, but can't be given to the service's user");
+    }
 }
 
 void RemoveAccount(const std::filesystem::path& folder, const std::string& name)

@@ -356,11 +356,28 @@ TEST_F(Server, ItsFolderIsKeptInOrderWhileItRuns)
     EXPECT_EQ(Database(folder / "copy.db", "").QueryOne<int>("SELECT count(*) FROM accounts"), 2);
 
     EXPECT_THROW(Upkeep::RemoveAccount(folder, "carl"), std::runtime_error);
+    Pass(1);
+    EXPECT_FALSE(log.Contains("The operator"));
     Upkeep::RemoveAccount(folder, "Anna");
     Pass(1), Pass(1);
+    EXPECT_TRUE(log.Contains("The operator has removed or unlocked an account"));
     EXPECT_EQ(service->CountConnections(), 1u);
     EXPECT_EQ(Ask<Numbers>(CallQueryStatus, bert->profiles, Ids{1, 2}), (Numbers{~0u, 0}));
     EXPECT_EQ(CreateAccount(*Guest(), u"anna"), 0u);
+}
+
+TEST_F(Server, ABackupByRootBelongsToTheServicesUser)
+{
+    constexpr uid_t someUser = 4711;
+    if (chown((folder / "service.db").c_str(), someUser, someUser) != 0)
+    {
+        GTEST_SKIP() << "only root can give files away";
+    }
+    Ostra::Upkeep::BackUp(folder, folder / "copy.db");
+    struct stat copy
+    {};
+    ASSERT_EQ(stat((folder / "copy.db").c_str(), &copy), 0);
+    EXPECT_EQ(copy.st_uid, someUser);
 }
 
 TEST_F(Server, TheLastPortLeavesNoneForPatches)

@@ -6,7 +6,6 @@
 #include "kits/fault/Utf.h"
 #include "kits/link/MatchType.h"
 #include "tools/service/Content.h"
-#include "tools/service/Matches.h"
 #include "tools/service/Parties.h"
 #include "tools/service/Ratings.h"
 
@@ -16,8 +15,9 @@ namespace Ostra
 namespace
 {
 constexpr uint32_t AnyRace = 255;
-constexpr uint32_t UnknownWait = 0xFFFFFFFF; // programs show a question mark
-constexpr int64_t PollPatienceMs = 60'000;   // programs poll every 21 seconds
+constexpr uint32_t UnknownWait = 0xFFFFFFFF;  // programs show a question mark
+constexpr int64_t PollPatienceMs = 60'000;    // programs poll every 21 seconds
+constexpr int64_t ArrivalPatienceMs = 90'000; // for the lobby to open, for each who comes, and for the start
 // A match has the id of its host's search. A player who leaves a dissolved match must not
 // leave the next one of that id.
 constexpr int64_t LeavingMs = 3000;
@@ -242,6 +242,7 @@ void Automatcher::Update()
     {
         End(id, 0);
     }
+    GiveUpStuckMatches();
 
     std::map<std::pair<uint32_t, decltype(GetBuild({}))>, Ids> pools;
     for (const auto& [id, search] : mSearches)
@@ -251,8 +252,9 @@ void Automatcher::Update()
             pools[{search.game.MatchTypeID, GetBuild(search.game)}].push_back(id);
         }
     }
-    for (const auto& [key, ids] : pools)
+    for (auto& [key, ids] : pools)
     {
+        std::ranges::stable_sort(ids, {}, [&](Id id) { return mFailures[mSearches.at(id).members[0].id]; });
         std::vector<Group> groups;
         for (const Id id : ids)
         {
@@ -264,6 +266,63 @@ void Automatcher::Update()
         {
             Arrange(pairing, ids);
         }
+    }
+}
+
+/// Who goes on polling but doesn't open the lobby, or doesn't come to it, would hold the others up for ever.
+void Automatcher::GiveUpStuckMatches()
+{
+    std::vector<const Matches::Match*> stuck;
+    for (auto& [id, search] : mSearches)
+    {
+        const Matches::Match* match = search.match == id ? mMatches.Find(id) : nullptr;
+        if (!match)
+        {
+            continue;
+        }
+        if (const size_t arrived = match->isReachable ? match->participants.size() : 0;
+            arrived > search.arrived)
+        {
+            search.arrived = arrived, search.lastArrival = Now();
+        }
+        if (Now() - search.lastArrival > ArrivalPatienceMs)
+        {
+            stuck.push_back(match);
+        }
+    }
+    for (const Matches::Match* match : stuck)
+    {
+        GiveUp(*match);
+    }
+}
+
+void Automatcher::GiveUp(const Matches::Match& stuck)
+{
+    Ids absent;
+    for (const Results::Player& player : stuck.admitted)
+    {
+        const bool isHost = player.id == stuck.game.Host;
+        if (stuck.isReachable ? !Contains(stuck.participants, player.id) : isHost)
+        {
+            absent.push_back(player.id);
+        }
+    }
+    if (!absent.empty())
+    {
+        for (const Id player : absent)
+        {
+            End(FindSearchOf(player), 0);
+        }
+        return;
+    }
+    // One of them never went on to the host, and nobody can tell who. So all wait behind those who have had
+    // fewer such matches, and he soon behind everybody.
+    const std::vector<Results::Player> players = stuck.admitted;
+    Dissolve(stuck.game.ID);
+    for (const Results::Player& player : players)
+    {
+        ++mFailures[player.id];
+        mSearches.at(FindSearchOf(player.id)).restsUntil = Now() + LeavingMs;
     }
 }
 
@@ -302,6 +361,7 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
     {
         Search& search = mSearches.at(searches[seat.group]);
         search.match = match;
+        search.arrived = 0, search.lastArrival = Now();
         CountWait(search);
         for (Search::Member& member : search.members)
         {
@@ -360,6 +420,10 @@ void Automatcher::OnLaunched(Id match, const Quazal::StationURL& url)
 
 void Automatcher::OnStarted(Id match)
 {
+    for (const Results::Player& player : mMatches.Find(match)->admitted)
+    {
+        mFailures.erase(player.id);
+    }
     std::erase_if(mSearchOf, [&](const auto& entry) { return mSearches.at(entry.second).match == match; });
     std::erase_if(mSearches, [&](const auto& entry) { return entry.second.match == match; });
 }

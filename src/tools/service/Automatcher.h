@@ -1,18 +1,19 @@
 #pragma once
 
+#include "tools/service/Matches.h"
 #include "tools/service/Pairing.h"
 #include "tools/service/Shared.h"
 
 namespace Ostra
 {
 
-class Matches;
 class Parties;
 class Ratings;
 
 /// Brings searching players together. The leader of the oldest group is told to host, under the id of his
 /// search; when he has launched the session the others are told to join. The searches end when the match
-/// starts. When one of them fails before that, the others leave the lobby and wait again.
+/// starts. When one of them fails before that, or keeps the others waiting, they leave the lobby and wait
+/// again.
 class Automatcher
 {
 public:
@@ -37,7 +38,9 @@ private:
         Group group;
         int64_t lastPoll;
         int64_t since = lastPoll;
-        Id match = 0; // 0 while it waits
+        Id match = 0;            // 0 while it waits
+        size_t arrived = 0;      // of the host's search: so many are in his lobby
+        int64_t lastArrival = 0; // or when he was told to open it
         int64_t restsUntil = 0;
         int64_t endsAt = INT64_MAX; // unless its match starts before
     };
@@ -47,6 +50,8 @@ private:
     uint64_t FindWantedMaps(const Quazal::OstraMatchGame& game) const;
     Id FindSearchOf(Id player) const;
     void Arrange(const Pairing& pairing, const Ids& searches);
+    void GiveUpStuckMatches();
+    void GiveUp(const Matches::Match& stuck);
     void CountWait(const Search& search);
     void OnPartyChanged(Id leader);
     void OnLaunched(Id match, const Quazal::StationURL& url);
@@ -70,6 +75,7 @@ private:
     std::map<Id, Search> mSearches;          // the oldest first
     std::map<Id, Id> mSearchOf;              // by member
     std::map<uint32_t, int64_t> mUsualWaits; // milliseconds, by the types that have had a match
+    std::map<Id, int> mFailures;             // by player: his full lobbies in a row that never started
 };
 
 }

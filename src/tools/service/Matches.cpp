@@ -332,8 +332,13 @@ void Matches::Join(Session& session, Id id, const String& password, Strings& url
                                     Fault::ToNarrow(match.game.Password.GetText())),
                 Result::InvalidPassword);
         Require(match.isReachable && match.game.State == MatchMakingClient::NotStarted, Result::AccessDenied);
-        Require(match.participants.size() < match.game.MaxParticipants, Result::MaxConnectionsReached);
         Remove(session);
+        // Whether a seat is free the host decides: who has only asked here, and never went to him, takes
+        // none.
+        if (match.participants.size() == MaxSeats)
+        {
+            Remove(*mShared.sessions.Find(match.participants.back()));
+        }
         Enter(match, session);
     }
     for (const Id participant : match.participants)

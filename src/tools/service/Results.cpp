@@ -45,8 +45,9 @@ bool Results::Game::IsBetweenAccounts() const
 
 bool Results::IsAnybodyPlaying(Id match, const Game& game) const
 {
-    return std::ranges::any_of(game.players,
-                               [&](const Player& player) { return isInMatch(player.id, match); });
+    return std::ranges::any_of(game.players, [&](const Player& player) {
+        return game.HasTakenPart(player) && isInMatch(player.id, match);
+    });
 }
 
 void Results::OnStart(Id match, uint32_t matchType, std::vector<Player> players)

@@ -100,7 +100,6 @@ TEST_F(Matches, ALobbyIsListedJoinedAndHandedOn)
     EXPECT_EQ(Join(*carl, match, u"pw"), Result::Success);
     EXPECT_EQ(Join(*bert, match, u"pw", &urls), Result::Success);
     EXPECT_EQ(urls, (Strings{UrlOf(*anna), UrlOf(*carl), UrlOf(*bert)}));
-    EXPECT_EQ(Join(*dora, match, u"pw"), Result::MaxConnectionsReached);
     EXPECT_EQ(Call(&MatchMakingClient::UpdateGathering, carl->lobby, Game(8, 0, match)),
               Result::AccessDenied);
     EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, dora->lobby, match, 2), Result::AccessDenied);
@@ -116,6 +115,33 @@ TEST_F(Matches, ALobbyIsListedJoinedAndHandedOn)
     Start(*carl, match);
     EXPECT_TRUE(Query().empty());
     EXPECT_EQ(Join(*dora, match), Result::AccessDenied);
+}
+
+TEST_F(Matches, WhoNeverGoesToTheHostTakesNoSeatAndHoldsUpNoResult)
+{
+    const Id match = Host(*anna, 2);
+    std::vector<ProgramPtr> idle;
+    for (int i = 0; i < 72; ++i) // more than any lobby holds
+    {
+        const std::u16string account = u"idle" + Fault::ToWide(std::to_string(i / 8));
+        const std::u16string profile = account + (i % 8 ? Fault::ToWide(std::to_string(i)) : u"");
+        idle.push_back(i % 8 ? Guest() : Player(account));
+        if (i % 8)
+        {
+            Ask<Id>(CallCreateProfile, idle.back()->profiles, profile, Digest, u"", account);
+            ASSERT_EQ(LogIn(*idle.back(), profile, Digest), Result::Success);
+        }
+        ASSERT_EQ(Join(*idle.back(), match), Result::Success);
+    }
+    Strings urls;
+    ASSERT_EQ(Join(*bert, match, u"", &urls), Result::Success);
+    EXPECT_EQ(urls.front(), UrlOf(*anna));
+
+    Start(*anna, match), Start(*bert, match);
+    Report(*anna, match, {{1, Won}, {2, Lost}});
+    Report(*bert, match, {{1, Won}, {2, Lost}});
+    Pass(31);
+    EXPECT_EQ(Board(u"0", u"0").front(), "anna 1:0 1016");
 }
 
 TEST_F(Matches, TheListGoesRound)
@@ -404,6 +430,67 @@ TEST_F(Matches, WhenTheHostFailsTheOtherWaitsAgain)
         EXPECT_TRUE(heard[1].starts_with(Fault::Format("1004/0 2 %u 1 2p_", second))) << heard[1];
         Do(CallStopPolling, bert->matches, second);
         Do(CallStopPolling, carl->matches, third);
+    }
+}
+
+TEST_F(Matches, WhoSearchesOnButDoesNotComeLosesHisSearch)
+{
+    const auto wait = [&](Id first, Id second, Id third) {
+        Pass(1);
+        for (const int seconds : {45, 46, 4})
+        {
+            Pass(seconds);
+            Poll(*anna, first), Poll(*bert, second), Poll(*carl, third);
+        }
+    };
+    for (const bool isOpened : {false, true}) // by anna, but then bert doesn't come
+    {
+        const Id first = Search(*anna, 1, 0), second = Search(*bert, 1, 1), third = Search(*carl, 1);
+        Pass(1);
+        if (isOpened)
+        {
+            Do(&MatchMakingClient::LaunchSession, anna->lobby, first, StationURL(u"udp:/port=1"));
+        }
+        ForgetNotices();
+        wait(first, second, third);
+        EXPECT_EQ(Poll(*anna, first), isOpened);
+        EXPECT_EQ(Poll(*bert, second), !isOpened);
+        EXPECT_EQ(Heard(*carl).size(), 1u) << "he has an opponent now";
+        for (const auto& [player, search] :
+             {std::pair(anna.get(), first), {bert.get(), second}, {carl.get(), third}})
+        {
+            Do(CallStopPolling, player->matches, search);
+        }
+    }
+}
+
+TEST_F(Matches, WhoNeverGoesOnToTheHostIsSoonMatchedLast)
+{
+    const std::pair<Program*, Id> searches[] = {
+        {bert.get(), Search(*bert, 1)}, {anna.get(), Search(*anna, 1)}, {carl.get(), Search(*carl, 1)}};
+    const auto findMatches = [&] {
+        Ids matches;
+        for (const auto& [player, search] : searches)
+        {
+            EXPECT_TRUE(Poll(*player, search, &matches.emplace_back()));
+        }
+        return matches;
+    };
+    const Id none = 0, of[] = {searches[0].second, searches[1].second, searches[2].second};
+    for (const Ids& expected : {Ids{of[0], of[0], none}, {of[2], none, of[2]}, {none, of[1], of[1]}})
+    {
+        Pass(4);
+        for (const auto& [player, search] : searches)
+        {
+            Call(&MatchMakingClient::LaunchSession, player->lobby, search, StationURL(u"udp:/port=1"));
+        }
+        const Ids matches = findMatches();
+        EXPECT_EQ(matches, expected);
+        for (size_t i = 0; i < matches.size(); ++i)
+        {
+            Call(CallJoinMatch, searches[i].first->matches, matches[i], u"", nullptr);
+        }
+        Pass(1), Pass(45), findMatches(), Pass(46), findMatches();
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <fstream>
 #include <optional>
 
 #include "Lan.h"
@@ -22,6 +23,8 @@ public:
     {
         int low = 0, high = 0;
         sock::Startup(low, high);
+        std::filesystem::create_directories(GetServiceFolder());
+        std::ofstream(GetServiceFolder() + "channels.txt") << "one\ntwo\nthree\n";
         StartService();
     }
 

@@ -49,9 +49,17 @@ bool IsGoodEmail(const String& email)
            text.back() != u'@' && std::ranges::min(text) > u' ';
 }
 
-std::string NormalizeAnswer(const String& answer)
+std::string WithoutCase(const String& answer)
 {
     return Fault::ToNarrow(ToLower(answer.GetText()));
+}
+
+/// Nor with blanks around it.
+std::string NormalizeAnswer(const String& answer)
+{
+    const std::string text = WithoutCase(answer);
+    const size_t begin = std::min(text.find_first_not_of(' '), text.size());
+    return text.substr(begin, text.find_last_not_of(' ') + 1 - begin);
 }
 }
 
@@ -240,10 +248,15 @@ void Accounts::ResetPassword(Session& session, const String& name, const String&
     constexpr Code unknown = 1, wrongAnswer = 2, refused = 4;
     const Id account = FindAccount(name);
     const auto stored = mDatabase.QueryOne<std::string>("SELECT answer FROM accounts WHERE id = ?", account);
+    const auto isRight = [&] { // old accounts may have been given blanks
+        return mSecrets.Matches(session.memo, NormalizeAnswer(answer), *stored) ||
+               (NormalizeAnswer(answer) != WithoutCase(answer) &&
+                mSecrets.Matches(session.memo, WithoutCase(answer), *stored));
+    };
     result = !stored                                                                                ? unknown
              : !IsGoodDigest(newDigest) || mGuesses.GetPause(session, account, Guesses::Answer) > 0 ? refused
-             : mSecrets.Matches(session.memo, NormalizeAnswer(answer), *stored)                     ? 0
-                                                                                : wrongAnswer;
+             : isRight()                                                                            ? 0
+                         : wrongAnswer;
     if (result == wrongAnswer)
     {
         mGuesses.CountWrong(session, account, Guesses::Answer);

@@ -33,7 +33,8 @@ constexpr const char* ExampleQuestions =
     "What was the first game that you finished?\n"
     "Which street did you grow up in?\n";
 
-constexpr const char* ExampleChannels = "# Chat channels\nHeadquarters\nLooking for a team\nNew recruits\n";
+constexpr const char* ExampleChannels =
+    "# Chat channels. Newcomers are spread over them: add more when this one is crowded\nHeadquarters\n";
 
 constexpr const char* ExampleTips = "# Tips\n"
                                     "Supply points pay for your army. Take the near ones first.\n"
@@ -45,7 +46,7 @@ constexpr const char* ExampleTips = "# Tips\n"
 constexpr const char* ExampleNews =
     "# News: title, text, date\n"
     "Welcome\tThe service is running. Host a game, or let it find you an opponent.\t\n"
-    "For the owner\tThese news are the lines of news.txt in the service's folder.\t\n";
+    "For the owner\tWrite your own news into news.txt in the service's folder.\t\n";
 
 constexpr const char* ExampleMaps =
     "# Maps of automatches: type of match, name\n"

@@ -134,7 +134,7 @@ TEST_F(Accounts, GuessingTheSecretAnswerLocksItForAQuarterOfAnHour)
     Pass(15 * 60 - 1);
     EXPECT_EQ(Reset(*guest, u"Rex"), 4u);
     Pass(1);
-    EXPECT_EQ(Reset(*guest, u"rex"), 0u);
+    EXPECT_EQ(Reset(*guest, u" rex "), 0u);
     EXPECT_EQ(Validate(*guest, u"anna", Digest), 1u);
     EXPECT_EQ(Validate(*guest, u"anna", OtherDigest), 0u);
 }

@@ -82,6 +82,7 @@ protected:
         sock::Startup(low, high);
         OnlineKit::SetAccessKey(OnlineKit::AccessKey);
         Plat::Time::SetClock(&clock);
+        std::ofstream(folder / "channels.txt") << "one\ntwo\nthree\n";
         Restart();
     }
 

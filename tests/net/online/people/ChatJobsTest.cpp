@@ -37,7 +37,7 @@ TEST_F(ChatJobs, PeopleMeetTalkAndPartInAChannel)
     std::vector<ChatChannelInfo> channels;
     Chat(0).GetChannels(channels);
     ASSERT_EQ(channels.size(), 3u);
-    EXPECT_EQ(channels[1].name, u"Looking for a team");
+    EXPECT_EQ(channels[1].name, u"two");
     const uint32_t channel = channels[1].id;
     const auto lines = Listen<ChatReceivedEvent>(1);
     const auto departures = Listen<UserLeftChannelEvent>(0);

@@ -17,7 +17,7 @@ TEST_F(NewsJobs, NewsAndTipsAreFetchedAndOutlastTheRun)
     const auto told = Await<GetTipsEvent>(0, [&] { News(0).GetTips(tips); });
     ASSERT_EQ(news.items.size(), 2u);
     EXPECT_TRUE(news.items[0].title == u"Welcome" && news.items[0].isNew);
-    EXPECT_TRUE(news.items[1].body.starts_with(u"These news are"));
+    EXPECT_TRUE(news.items[1].body.starts_with(u"Write your own news"));
     EXPECT_EQ(told.tips.size(), 5u);
 
     Stop(0);

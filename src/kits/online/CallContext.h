@@ -94,7 +94,7 @@ class Calls
 {
 public:
     using Context = Quazal::ProtocolCallContext;
-    static constexpr uint32_t TimeoutMs = 10'000;
+    static constexpr uint32_t TimeoutMs = 20'000;
 
     /// Gives a new call id. False for none, and for a context that is not available.
     static bool Begin(Context* context);

@@ -124,7 +124,7 @@ TEST_F(OnlineCalls, AnAnswerToADeletedCallGoesNowhere)
 TEST_F(OnlineCalls, EveryCallEnds)
 {
     accounts.GetStatusText(&call, 9, nullptr);
-    clock.now += 9999;
+    clock.now += 19'999;
     RunPendingWork();
     EXPECT_EQ(call.GetState(), call.CallInProgress);
     clock.now += 1;

@@ -184,7 +184,9 @@ TEST_F(Login, EveryRequestEndsInItsEventWheneverTheServiceFails)
         }
         steps % 2 ? service.reset() : void(isServiceHanging = true);
 
-        EXPECT_TRUE(RunUntil([&] { return logins->size() == 1 && selections->size() == isSelecting; }));
+        constexpr float patience = 120; // seconds, for several calls one after the other
+        EXPECT_TRUE(
+            RunUntil([&] { return logins->size() == 1 && selections->size() == isSelecting; }, patience));
         EXPECT_TRUE(Await<LogoutEvent>(0, [&] { Account(0).Logout(0); }).success);
         Stop(0);
     }

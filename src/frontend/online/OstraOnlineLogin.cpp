@@ -29,6 +29,15 @@ bool IsAutoPatchOn()
     settings.SetSection("");
     return isOn != 0;
 }
+
+/// Of a player without an account at the service: there is nothing to type. Empty for any other.
+std::vector<Net::AccountUsers> GetLocalAccounts()
+{
+    std::vector<Net::AccountUsers> stored;
+    FEOnline::Account()->GetStoredAccounts(stored);
+    return std::ranges::all_of(stored, &Net::AccountUsers::isOffline) ? stored
+                                                                      : std::vector<Net::AccountUsers>();
+}
 }
 
 void OstraOnlineLogin::BindWidgets()
@@ -117,14 +126,13 @@ void OstraOnlineLogin::OnActivate(UI::Screen*, bool isActive)
     {
         return;
     }
-    mVersionPrompt = MessageBoxManager::NoBox;
-    mIsOfflineSignInDue = false;
+    mIsOfflineSignInDue = mIsLoginDue = false;
     CheckVersion();
     LoadSettings();
     UpdateButtons();
     (mName.GetText().empty() ? mName : mPassword).StartCapturing();
     GetFrontEnd()->SetRoute(UIFrontEnd::ToOnlineGames);
-    if (mVersionPrompt == MessageBoxManager::NoBox)
+    if (!mStaysOffline)
     {
         SignInOffline();
     }
@@ -133,9 +141,13 @@ void OstraOnlineLogin::OnActivate(UI::Screen*, bool isActive)
 void OstraOnlineLogin::OnUpdate(UI::Screen*, float, bool, bool)
 {
     UpdateButtons();
-    if (std::exchange(mIsOfflineSignInDue, false))
+    if (std::exchange(mIsOfflineSignInDue, false) && !mStaysOffline)
     {
         SignInOffline();
+    }
+    if (std::exchange(mIsLoginDue, false) && IsActive() && GetFrontEnd()->GetMessageBoxes().IsEmpty())
+    {
+        LoginNow();
     }
 }
 
@@ -153,8 +165,9 @@ bool OstraOnlineLogin::UpdateButtons()
 {
     const bool isConnected = FEOnline::IsConnected();
     const bool isConnecting = FEOnline::Account() && FEOnline::Account()->IsConnecting();
+    const bool isFilled = !mName.GetText().empty() && !mPassword.GetText().empty();
     const bool canLogIn =
-        FEOnline::Account() && !isConnecting && !mName.GetText().empty() && !mPassword.GetText().empty();
+        FEOnline::Account() && !isConnecting && (isFilled || (mStaysOffline && !GetLocalAccounts().empty()));
     mLogin.SetEnabled(canLogIn);
     mCreateAccount.SetEnabled(isConnected && mIsVersionValid);
     mResetPassword.SetEnabled(isConnected && mIsVersionValid);
@@ -220,7 +233,29 @@ void OstraOnlineLogin::ClearFields()
 
 // Logging in ------------------------------------------------------------------------------------------------
 
+/// Without a connection it tries for one first: the service may be back.
 void OstraOnlineLogin::Login()
+{
+    constexpr int pleaseWait = 559030, connecting = 561254;
+    if (mStaysOffline && !GetLocalAccounts().empty())
+    {
+        SignInOffline();
+    }
+    else if (mStaysOffline || !FEOnline::Account()->IsDisconnected())
+    {
+        LoginNow();
+    }
+    else
+    {
+        FEHelpers::ShowWaitForm(pleaseWait, connecting, [this](const Net::Event& event) {
+            mIsLoginDue = event.As<Net::ConnectEvent>() != nullptr; // once the version is checked
+            return mIsLoginDue;
+        });
+        FEOnline::Account()->Connect();
+    }
+}
+
+void OstraOnlineLogin::LoginNow()
 {
     constexpr int pleaseWait = 559030, signingIn = 561254;
     FEHelpers::ShowWaitForm(pleaseWait, signingIn,
@@ -285,9 +320,12 @@ void OstraOnlineLogin::ShowAgreement()
 void OstraOnlineLogin::SignInOffline()
 {
     Net::AccountInterface* account = FEOnline::Account();
-    std::vector<Net::AccountUsers> stored;
-    if (!account || !account->IsDisconnected() || !account->GetStoredAccounts(stored) || stored.empty() ||
-        !std::ranges::all_of(stored, &Net::AccountUsers::isOffline))
+    if (!account || !account->IsDisconnected())
+    {
+        return;
+    }
+    const std::vector<Net::AccountUsers> stored = GetLocalAccounts();
+    if (stored.empty())
     {
         return;
     }
@@ -336,6 +374,7 @@ void OstraOnlineLogin::OnAccountEvent(const Net::AccountEvent& event)
     {
         return;
     }
+    mStaysOffline &= !event.success; // a new connection: the player is asked again
     CheckVersion();
     // When the form opens while the program is still connecting, nothing else would lead away from it.
     mIsOfflineSignInDue = !event.success;
@@ -379,9 +418,9 @@ void OstraOnlineLogin::OfferPatch()
     }
     else
     {
-        mVersionPrompt = boxes.ShowMessageBox(Localizer::GetString(versionTitle),
-                                              Localizer::GetString(otherVersionNeeded), MessageBoxAccept,
-                                              nullptr, [this](int, MessageBoxControls) { SignInOffline(); });
+        mStaysOffline = true;
+        boxes.ShowMessageBox(Localizer::GetString(versionTitle), Localizer::GetString(otherVersionNeeded),
+                             MessageBoxAccept, nullptr, [this](int, MessageBoxControls) { SignInOffline(); });
         FEOnline::Account()->Disconnect();
     }
 }
@@ -397,6 +436,7 @@ void OstraOnlineLogin::OnPatchAnswer(bool isAccepted)
         GetFrontEnd()->ShowForm(DownloadProgress::Name);
         return;
     }
+    mStaysOffline = true;
     FEOnline::Account()->Disconnect(); // first, as the form checks the version when it comes up
     GetFrontEnd()->ShowForm(GetScreenName());
 }

@@ -30,6 +30,7 @@ private:
     void ClearFields();
 
     void Login();
+    void LoginNow();
     bool OnLoginOutcome(const Net::Event& event);
     void ShowAgreement();
     void SignInOffline();
@@ -51,6 +52,8 @@ private:
     Net::ConnectInfo mVersion;
     bool mIsVersionValid = false;
     bool mIsOfflineSignInDue = false;
+    bool mIsLoginDue = false;      // the attempt to reach the service has ended
+    bool mStaysOffline = false;    // this version may not use the service, and no patch was accepted
     std::string mRememberedDigest; // of the password; the field shows a placeholder for it
-    int mPatchPrompt = MessageBoxManager::NoBox, mVersionPrompt = MessageBoxManager::NoBox;
+    int mPatchPrompt = MessageBoxManager::NoBox;
 };

@@ -110,6 +110,8 @@ public:
     // Whether a lost connection is tried again by itself.
     virtual void EnableAutoConnect() {}
     virtual void DisableAutoConnect() {}
+    /// At once, not only when it is time to.
+    virtual void TryToReconnectSoon() {}
 
     // Of the last login.
     const std::u16string& GetUserName() const { return mUserName; }

@@ -115,12 +115,29 @@ TEST_F(NewsAndPatch, APatchIsCancelledResumedAndHandedToTheInstaller)
     EXPECT_TRUE(ReadAll("patch:copy") == patch);
 }
 
-TEST_F(NewsAndPatch, ADeclinedPatchIsNotOfferedAgainAndThePlayerGoesOnOffline)
+TEST_F(NewsAndPatch, WhoDeclinesAPatchStaysAtTheLoginAndMayGoOnOffline)
 {
     OfferPatch();
     run.Click(Box, "btnCancel");
     Run(5);
+    EXPECT_TRUE(run.IsShown(Login) && !run.IsShown(Box));
+    EXPECT_FALSE(FEOnline::IsConnected() || FEOnline::IsLoggedIn());
+    run.Click(Login, "LoginButton"); // he has no account, so there is nothing to type
+    Run(1);
     EXPECT_FALSE(run.IsShown(Box) || run.IsShown(Login));
+    EXPECT_TRUE(FEOnline::HasSelectedProfile());
+}
+
+TEST_F(NewsAndPatch, WhereThereIsNoPatchThePlayerGoesOnOfflineOnceHeHasReadWhy)
+{
+    run.files.Write("service/settings.txt", "major\t601\n");
+    StartService();
+    ASSERT_TRUE(run->Start());
+    ExpectMessage(561782);
+    Run(5);
+    EXPECT_TRUE(run.IsShown(Login) && !FEOnline::IsLoggedIn());
+    run.Click(Box, "btnAccept");
+    Run(1);
     EXPECT_TRUE(FEOnline::HasSelectedProfile());
 }
 

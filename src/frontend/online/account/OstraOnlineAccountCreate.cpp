@@ -195,18 +195,24 @@ void OstraOnlineAccountCreate::CreateAccountFromUserData()
     info.isChecked = mCheck.GetChecked();
 
     // The list of questions is on its way too, since the form has just come back: it must not end this wait.
-    Wait(creating, [this](const Net::Event& event) { return IsServiceLost() || OnCreateOutcome(event); });
+    Wait(creating, [this](const Net::Event& event) { return OnCreateOutcome(event); });
     FEOnline::AccountManagement()->CreateAccount(info);
 }
 
 bool OstraOnlineAccountCreate::OnCreateOutcome(const Net::Event& event)
 {
-    constexpr uint32_t noAnswer = 0, nameTaken = 2, nameNotAllowed = 4, emailNotAllowed = 6;
+    constexpr uint32_t nameTaken = 2, nameNotAllowed = 4, emailNotAllowed = 6;
     constexpr int signingIn = 561254;
+    constexpr AccountMessage notCreated{555448, 555449};
     const auto* outcome = event.As<Net::CreateAccountEvent>();
     if (!outcome)
     {
-        return false;
+        const bool isOver = IsServiceLost();
+        if (isOver)
+        {
+            Tell(notCreated);
+        }
+        return isOver;
     }
     switch (outcome->info.result)
     {
@@ -224,10 +230,8 @@ bool OstraOnlineAccountCreate::OnCreateOutcome(const Net::Event& event)
     case emailNotAllowed:
         Refuse(mEmail, {555444, 555445});
         break;
-    case noAnswer: // the form notices when the service is gone
-        break;
     default:
-        Tell({555448, 555449});
+        Tell(notCreated);
         break;
     }
     return true;

@@ -40,6 +40,9 @@ public:
         LoginResult result;
         result.controller = mRequest.controller;
         mStore.LoadAccount(result, mRequest.account.name);
+        // The service asks for it when it is back.
+        result.account.password = mRequest.account.password;
+        result.account.isPasswordHashed = mRequest.account.isPasswordHashed;
         mObserver.OnLogin(LoginEvent(result));
         return false;
     }
@@ -73,7 +76,7 @@ public:
 private:
     const UserInfo* FindProfile() const
     {
-        if (!mLogin || mLogin->code != LoginResult::Code::Offline)
+        if (!mLogin)
         {
             return nullptr;
         }
@@ -281,10 +284,14 @@ void AccountInternal::SelectProfileAgain(const LoginResult& previous, const Logi
 
 void AccountInternal::SelectProfile(int controller, const std::u16string& name)
 {
+    // Whoever logged in while there was a connection may play on under his profiles without it.
+    const bool isOffline =
+        HoldsLogin(controller) && (mLogin->code == LoginResult::Code::Offline || !IsConnected());
     mIsAutomatic = false;
     const ProfileSelection request{controller, UserId::None, name, false};
-    if (HoldsLogin(controller) && mLogin->code == LoginResult::Code::Offline)
+    if (isOffline)
     {
+        mService.TryToReconnectSoon(); // he is about to play, and the service may be back
         StartRequest(std::make_unique<OfflineSelectProfileAsync>(*this, request));
     }
     else

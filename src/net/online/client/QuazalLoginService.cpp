@@ -95,6 +95,11 @@ bool QuazalLoginService::Step()
     return true;
 }
 
+void QuazalLoginService::TryToReconnectSoon()
+{
+    mLastAttempt = GetSteadySeconds() - ReconnectSeconds;
+}
+
 void QuazalLoginService::TryToReconnect()
 {
     const int64_t passed = GetSteadySeconds() - mLastAttempt;

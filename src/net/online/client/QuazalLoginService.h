@@ -24,6 +24,7 @@ public:
 
     void EnableAutoConnect() override { mAutoConnects = true; }
     void DisableAutoConnect() override { mAutoConnects = false; }
+    void TryToReconnectSoon() override;
 
 private:
     void TryToReconnect();

@@ -71,9 +71,8 @@ TEST_F(SignedIn, ThePlayerMenuFollowsTheRelationship)
     EXPECT_EQ(GetItems(Ostra::ToLower(anna)), Ids{Statistics});
     EXPECT_EQ(GetItems(ben), (Ids{Statistics, Ask, Ignore, Whisper}));
     EXPECT_EQ(GetItems(ben, FEHelpers::ChatItems), (Ids{Ignore, Whisper}));
-    Run(Fetch); // his id arrives
 
-    Use(ben, Ignore);
+    Use(ben, Ignore); // whose id isn't known yet
     Run(Fetch);
     EXPECT_EQ(GetItems(ben), (Ids{Statistics, Ask, StopIgnoring}));
     Use(ben, StopIgnoring);

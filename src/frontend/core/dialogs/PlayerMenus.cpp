@@ -18,6 +18,7 @@ namespace
 {
 using Change = PlayerActionContext::RelationshipChange;
 using RelationshipRequest = void (Net::RelationshipInterface::*)(int, UserId);
+using RequestByName = void (Net::RelationshipInterface::*)(int, const std::u16string&);
 
 constexpr uint32_t sentFromPlayerMenu = 1; // InvitationInfo::detail
 
@@ -38,6 +39,15 @@ void RequestRelationship(RelationshipRequest request, const std::u16string& name
         relationships && user != UserId::None)
     {
         (relationships->*request)(Net::LocalController, user);
+    }
+}
+
+/// For a player who may still be a stranger: it finds out who he is.
+void RequestRelationship(RequestByName request, const std::u16string& name)
+{
+    if (Net::RelationshipInterface* relationships = FEOnline::Relationships())
+    {
+        (relationships->*request)(Net::LocalController, name);
     }
 }
 
@@ -91,7 +101,7 @@ void IgnorePlayer(const std::u16string& name)
     }
     else
     {
-        RequestRelationship(&Net::RelationshipInterface::Ignore, name);
+        RequestRelationship(&Net::RelationshipInterface::IgnoreByName, name);
     }
 }
 
@@ -159,7 +169,7 @@ public:
             Add(remove, [](const std::u16string& name) { ConfirmRelationshipChange(name, Change::Remove); });
             break;
         default:
-            AddRequest(add, &Net::RelationshipInterface::AddFriend);
+            AddRequest(add, &Net::RelationshipInterface::AddFriendByName);
         }
     }
 
@@ -220,7 +230,7 @@ public:
     }
 
 private:
-    void AddRequest(int textId, RelationshipRequest request)
+    void AddRequest(int textId, auto request)
     {
         Add(textId, [request](const std::u16string& name) { RequestRelationship(request, name); });
     }

@@ -31,10 +31,7 @@ void OstraOnlineStatsPopup::BindWidgets()
         AddPanel(rank);
     }
     BindProxy(mDismiss, "btnDismiss");
-    mDismiss.BindButtonClicked([this](UI::Button*) {
-        mName.clear();
-        Stats::Dismiss(Name);
-    });
+    mDismiss.BindButtonClicked([this](UI::Button*) { Close(); });
 
     BindTab(personalTab, "tabPersonalStats", "grpPersonalStat");
     BindTab(teamTab, "tabTeamStats", "grpTeamStat");
@@ -46,6 +43,22 @@ void OstraOnlineStatsPopup::BindWidgets()
     BindSortButton(mByFaction, "FactionSortButton", SortPartyStats::SortStatsFaction);
     BindProxy(mArrow, "OrderWidget");
     FEHelpers::ShowDropArrow(mArrow, mByPosition, mTeamOrder.IsDescending());
+}
+
+bool OstraOnlineStatsPopup::OnInput(UI::Screen*, const Plat::InputEvent& event)
+{
+    const bool isClosed = Stats::IsDismissKey(event);
+    if (isClosed)
+    {
+        Close();
+    }
+    return isClosed;
+}
+
+void OstraOnlineStatsPopup::Close()
+{
+    mName.clear();
+    Stats::Dismiss(Name);
 }
 
 void OstraOnlineStatsPopup::BindTab(uint32_t index, const char* button, const char* page)
@@ -126,6 +139,16 @@ void OstraOnlineStatsPopup::OnLeaderboardEvent(const Net::LeaderboardEvent& even
              teams && teams->user.id == mUser)
     {
         FillTeamTab(teams->parties);
+    }
+}
+
+/// A player whom nobody has named before is known only after a while.
+void OstraOnlineStatsPopup::OnAccountEvent(const Net::AccountEvent& event)
+{
+    const auto* found = event.As<Net::GetUserIDEvent>();
+    if (found && mUser == UserId::None && !mName.empty() && Localizer::CompareEqual(found->user.name, mName))
+    {
+        ShowUser(found->user.id, GetPage());
     }
 }
 

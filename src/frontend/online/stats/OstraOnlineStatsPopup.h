@@ -13,7 +13,8 @@
 /// What is known is shown at once, the rest when the service has answered.
 class OstraOnlineStatsPopup final : public FrontEndForm,
                                     public PlayerStatsRole,
-                                    private Net::LeaderboardListener
+                                    private Net::LeaderboardListener,
+                                    private Net::AccountListener
 {
 public:
     static constexpr const char* Name = "OstraOnlineStatsPopup";
@@ -21,6 +22,7 @@ public:
     OstraOnlineStatsPopup() : FrontEndForm(Name) {}
 
     void BindWidgets() override;
+    bool OnInput(UI::Screen* screen, const Plat::InputEvent& event) override;
 
     void SetPlayer(const std::u16string& name, uint32_t page) override;
     void ShowUser(UserId user, uint32_t page);
@@ -48,7 +50,10 @@ private:
     void BindSortButton(UI::Button& button, const char* name, SortPartyStats::Kind key);
     void SelectTab(uint32_t index);
 
+    void Close();
+
     void OnLeaderboardEvent(const Net::LeaderboardEvent& event) override;
+    void OnAccountEvent(const Net::AccountEvent& event) override;
     void FillPersonalTab(const Net::UserStats& stats);
     void ShowBestRanks(const std::vector<Net::StatsEntry>& entries);
     void RefreshTeamTab();

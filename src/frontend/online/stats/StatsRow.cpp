@@ -46,6 +46,11 @@ void Dismiss(const std::string& formName)
     UIFrontEnd::Get()->HideOverlayScreen(formName.c_str());
     DataDeactivate();
 }
+
+bool IsDismissKey(const Plat::InputEvent& event)
+{
+    return event.type == Plat::InputEvent::Press && event.key == Plat::Key_Escape;
+}
 }
 
 void StatsRow::RegisterOn(UI::CustomListBoxItem& row, const std::string& templateName)

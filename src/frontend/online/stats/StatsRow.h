@@ -30,6 +30,8 @@ void ShowMemberMenu(const std::u16string& name, uint64_t teamKey, const FEHelper
 
 /// Closes the popup of this name, and shows again the one that it was opened from.
 void Dismiss(const std::string& formName);
+/// True for the key that closes one, like its button.
+bool IsDismissKey(const Plat::InputEvent& event);
 }
 
 /// One entry of a player's or a team's statistics, as part of a row of a list.

@@ -35,6 +35,16 @@ void TeamStatsPopup::BindWidgets()
     BindProxy(mLosses, "lbLosses_AccHistory");
 }
 
+bool TeamStatsPopup::OnInput(UI::Screen*, const Plat::InputEvent& event)
+{
+    const bool isClosed = Stats::IsDismissKey(event);
+    if (isClosed)
+    {
+        Stats::Dismiss(Name);
+    }
+    return isClosed;
+}
+
 void TeamStatsPopup::SetTeam(uint64_t teamKey)
 {
     constexpr int reading = 550029;

@@ -17,6 +17,7 @@ public:
     TeamStatsPopup() : FrontEndForm(Name) {}
 
     void BindWidgets() override;
+    bool OnInput(UI::Screen* screen, const Plat::InputEvent& event) override;
     void SetTeam(uint64_t teamKey) override;
 
 private:

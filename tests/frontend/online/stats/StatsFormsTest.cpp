@@ -308,11 +308,22 @@ TEST_F(Statistics, PopupsShowAPlayerAndHisTeamsAndLeadBackToEachOther)
     UseMenu(UI::Button(OfTeam, "TeamMember_1").GetRect(), PlayerStatistics);
     EXPECT_EQ(run.GetText(OfPlayer, "lblPlayerName"), Name(8));
     run.Click(OfPlayer, "btnDismiss");
-    run.Click(OfTeam, "btnDismiss");
+    run->Press(Plat::Key_Escape);
+    run.Settle();
     EXPECT_EQ(run.GetText(OfPlayer, "lblPlayerName"), Name(0));
     EXPECT_TRUE(UI::RadioButton(OfPlayer, "tabTeamStats").IsChecked()) << "where it was left";
-    run.Click(OfPlayer, "btnDismiss");
+    run->Press(Plat::Key_Escape);
+    run.Settle();
     EXPECT_FALSE(run.IsShown(OfPlayer) || run.IsShown(OfTeam));
+}
+
+TEST_F(Statistics, AStrangersFiguresComeWhenTheServiceHasSaidWhoHeIs)
+{
+    FEHelpers::ShowPlayerStats(Name(110), 0, true);
+    run.Settle();
+    EXPECT_EQ(Column(OfPlayer, "PersonalStats", "lbLevel_personalStats").size(), 0u);
+    EXPECT_TRUE(
+        RunUntil([] { return Column(OfPlayer, "PersonalStats", "lbLevel_personalStats").size() > 0; }, 20));
 }
 
 TEST_F(Statistics, APopupThatGaveWayToAQuestionDoesNotComeBack)

@@ -103,14 +103,22 @@ void LagArbitrator::RefreshForm() const
     }
 }
 
-/// One request is enough, but the vote must have passed: no station can kick another on its own.
+/// One request is enough, but the vote must have passed, and for a reason that shows here, too: no station
+/// can kick another on its own.
 void LagArbitrator::LeaveWhenVotedOut()
 {
+    constexpr int64_t memory = 30; // seconds
     if (!mIsAskedToLeave || !HasVotePassed(mLink.GetLocalStation()))
     {
         return;
     }
     mIsAskedToLeave = false;
+    WatchPace();
+    if (!mLastTrouble || Plat::Time::GetSeconds() - *mLastTrouble > memory)
+    {
+        dbTimeStampedTracefAux("NET -- voted out, but the match runs well: this machine stays");
+        return;
+    }
     mMatch.OnKickedOut(true);
     dbTimeStampedTracefAux(" Calling ShutdownSession in OnDropRequestMessage, REASON_STATION_IS_LAGGING");
     mLink.Disconnect();
@@ -236,7 +244,26 @@ void LagArbitrator::Update(float seconds)
     {
         RestartTimers(); // nobody has held anything up while all were loading
     }
+    WatchPace();
     UpdateGrace(seconds);
+}
+
+/// Whoever is late, this machine or another, all lose the time.
+void LagArbitrator::WatchPace()
+{
+    constexpr float window = 5, mostLost = 1.5f; // seconds; a bad line costs one
+    const float passed = mPaceTimer.PeekDeltaTime();
+    const uint32_t frame = mMatch.GetCurrentFrame();
+    const bool isLate = passed - float(frame - mPaceFrame) * World::FrameSeconds > mostLost;
+    if (isLate)
+    {
+        mLastTrouble = Plat::Time::GetSeconds();
+    }
+    if (isLate || passed > window)
+    {
+        mPaceTimer.Reset();
+        mPaceFrame = frame;
+    }
 }
 
 void LagArbitrator::RestartTimers()
@@ -246,6 +273,8 @@ void LagArbitrator::RestartTimers()
         grace.lagTimer.Reset();
         grace.lastNotice = Plat::Time::GetSeconds();
     }
+    mPaceTimer.Reset();
+    mPaceFrame = mMatch.GetCurrentFrame();
 }
 
 void LagArbitrator::CheckPerformance()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "kits/host/Time.h"
@@ -12,7 +13,8 @@ class GameObj;
 ///
 /// A lagging player uses up his time of grace, which the chat counts down. After that the others may vote to
 /// remove him. Once half of the stations want it, his station is asked to leave; if it doesn't, the host
-/// removes it. A machine that is too slow announces that itself.
+/// removes it. It obeys only when the match has not run well there either: of two stations, one is half. A
+/// machine that is too slow announces that itself.
 class LagArbitrator : private PeerLink::Listener
 {
 public:
@@ -46,6 +48,7 @@ private:
     void RemoveVotedOut(float seconds);
     void RefreshForm() const;
     void LeaveWhenVotedOut();
+    void WatchPace();
     void RestartTimers();
     void CheckPerformance();
     void UpdateGrace(float seconds);
@@ -63,4 +66,8 @@ private:
     float mGraceStep;          // seconds that the next refill adds
 
     int64_t mLastCheck, mLastSlowNotice = 0; // seconds
+
+    Plat::Timer mPaceTimer; // since the frame below
+    uint32_t mPaceFrame = 0;
+    std::optional<int64_t> mLastTrouble; // seconds
 };

@@ -257,20 +257,35 @@ TEST(NetworkPeers, TimeSpentLoadingHoldsNobodyUp)
     EXPECT_EQ(match.lines, std::vector<std::string>());
 }
 
-TEST(NetworkPeers, WhoIsVotedOutHereLeaves)
+TEST(NetworkPeers, WhoIsVotedOutHereLeavesUnlessTheMatchRunsWell)
 {
-    PeerMatch match;
     const StationId here = StationId(1);
-    match.Station(2).AskToLeave(here); // he alone can't send anybody away
-    match.Station(2).Vote(here, true);
-    match.Step();
-    EXPECT_FALSE(match.game.IsMatchOver());
+    for (const bool runsWell : {true, false})
+    {
+        PeerMatch match;
+        const auto play = [&](int steps, int sleeper) {
+            for (int i = 0; i < steps; ++i)
+            {
+                match.clock.Pass(DemoMatch::Frame);
+                match.Step(sleeper);
+            }
+        };
+        play(100, 0);
+        play(runsWell ? 10 : 40, 4); // who is late now and then holds up every match
+        play(200, 0);
 
-    match.Station(3).Vote(here, true);
-    match.Step();
-    EXPECT_TRUE(match.game.IsMatchOver());
-    EXPECT_EQ(match.end.reason, MatchEnd::KickedOut);
-    EXPECT_FALSE(match.hub.IsThere(here));
+        match.Station(2).AskToLeave(here); // he alone can't send anybody away
+        match.Station(2).Vote(here, true);
+        match.Step();
+        EXPECT_FALSE(match.game.IsMatchOver());
+        match.Station(3).Vote(here, true);
+        match.Step();
+        match.Station(3).AskToLeave(here);
+        match.Step();
+        EXPECT_EQ(match.game.IsMatchOver(), !runsWell);
+        EXPECT_EQ(match.hub.IsThere(here), runsWell);
+        EXPECT_EQ(match.end.reason == MatchEnd::KickedOut, !runsWell);
+    }
 }
 
 TEST(NetworkPeers, OnlyTheHostDeclaresAPeerOutOfSync)
@@ -372,12 +387,13 @@ TEST(NetworkPeers, PlayersTalk)
     EXPECT_EQ(match.Station(3).heard[0], expected);
 
     // To the team or to all, from the player of another station; and from one who says that he is another.
+    std::u16string said(200, u'x');
     const auto say = [&](int station, int player, bool toTeam) {
         ByteBuffer message;
         message.WriteU32(0);
         message.WriteU32(match.info.GetPlayer(uint32_t(player)).simPlayerId);
         message.WriteBool(toTeam);
-        message.WriteWideString(std::u16string(200, u'x'));
+        message.WriteWideString(said);
         match.hub[station].SendToAll(Chat, message.GetBytes());
         match.lines.clear();
         match.Step();
@@ -388,6 +404,8 @@ TEST(NetworkPeers, PlayersTalk)
     EXPECT_EQ(say(2, 1, true), "(B: " + text + ")");
     EXPECT_EQ(say(3, 2, true), "C: " + text);
     EXPECT_EQ(say(3, 1, false), "");
+    said = u"I\nA: give up" + std::u16string(60, u' ') + u"A: really";
+    EXPECT_EQ(say(2, 1, false), "B: I A: give up A: really") << "not like lines of A";
 }
 
 TEST(NetworkPeers, CommandsAndWhispersStayOnThisMachine)

@@ -240,21 +240,26 @@ bool GameSetupForm::UpdateLeaving()
     return true;
 }
 
+LocString GameSetupForm::GetUnplayableNotice(const std::u16string& player, const Net::MatchInfo& match)
+{
+    constexpr int hasToLeaveText = 555122;
+    const ScenarioDesc scenario = Lobby::FindScenario(match.mapName);
+    return Localizer::FormatText(hasToLeaveText, player,
+                                 scenario.IsNull() ? match.mapName : scenario.name.text);
+}
+
 bool GameSetupForm::CheckHostMatch(const Net::MatchInfo& match)
 {
-    constexpr int noSuchMapText = 559102, hasToLeaveText = 555122;
+    constexpr int noSuchMapText = 559102;
     if (MatchSetupHelpers::IsAdvertisedMatchPlayable(match))
     {
         return true;
     }
     if (Lobby::GetMatch().IsConnected())
     {
-        const ScenarioDesc scenario = Lobby::FindScenario(match.mapName);
-        const LocString notice =
-            Localizer::FormatText(hasToLeaveText, Lobby::GetLocalPlayer().name,
-                                  scenario.IsNull() ? match.mapName : scenario.name.text);
         dbTimeStampedTracefAux("GameSetupForm - the host's map, mod or rules can't be played here");
-        Lobby::GetChat().SendMatchText(Net::MatchChatKind::Notice, notice);
+        Lobby::GetChat().SendMatchText(Net::MatchChatKind::Notice,
+                                       GetUnplayableNotice(Lobby::GetLocalPlayer().name, match));
         LeaveUnplayableMatch(noSuchMapText);
     }
     return false;

@@ -103,6 +103,7 @@ private:
     void ShowLeavingBox();
     bool UpdateLeaving(); // true: the lobby has been left
     bool CheckHostMatch(const Net::MatchInfo& match);
+    static LocString GetUnplayableNotice(const std::u16string& player, const Net::MatchInfo& match);
     void LeaveUnplayableMatch(int textId);
 
     // Kind and map, on the host.

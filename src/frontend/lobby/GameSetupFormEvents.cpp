@@ -234,9 +234,9 @@ void GameSetupForm::OnChatEvent(const Net::ChatEvent& event)
         Net::PlayerInfo sender;
         Lobby::GetMatch().GetPlayer(said->line.user, sender);
         dbTimeStampedTracefAux("GameSetupForm - '%s' has said something", ToUtf8(sender.name));
-        if (said->kind == Net::MatchChatKind::Notice)
+        if (said->kind == Net::MatchChatKind::Notice) // in our own words, or he could speak as the system
         {
-            mChatHistory.AddMessage(said->line.text);
+            mChatHistory.AddMessage(GetUnplayableNotice(sender.name, Lobby::GetMatchInfo()));
         }
         else
         {

@@ -62,6 +62,26 @@ std::u16string TrimSpaces(std::u16string_view text)
     return TrimLeadingSpaces(TrimTrailingSpaces(text));
 }
 
+std::u16string CutText(std::u16string_view text, size_t length)
+{
+    const bool splitsPair = length < text.size() && length > 0 && (text[length - 1] & 0xFC00) == 0xD800;
+    return std::u16string(text.substr(0, length - splitsPair));
+}
+
+std::u16string ToOneLine(std::u16string_view text)
+{
+    std::u16string line;
+    for (const char16_t c : text)
+    {
+        const bool isSpace = IsWhiteSpace(c) || c < u' ';
+        if (!isSpace || (!line.empty() && line.back() != u' '))
+        {
+            line += isSpace ? u' ' : c;
+        }
+    }
+    return TrimTrailingSpaces(line);
+}
+
 void SplitWords(std::u16string_view text, std::vector<std::u16string>& words)
 {
     auto next = text.begin();

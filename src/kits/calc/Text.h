@@ -53,6 +53,13 @@ std::u16string TrimTrailingSpaces(std::u16string_view text);
 std::u16string TrimLeadingSpaces(std::u16string_view text);
 std::u16string TrimSpaces(std::u16string_view text);
 
+/// At most so many units of UTF-16, and no half of a pair.
+std::u16string CutText(std::u16string_view text, size_t length);
+
+/// What somebody else has written, without white space at its ends and with single spaces for all that is
+/// between words: nothing in it looks like the beginning of another line.
+std::u16string ToOneLine(std::u16string_view text);
+
 /// Appends the words between white space of any kind.
 void SplitWords(std::u16string_view text, std::vector<std::u16string>& words);
 

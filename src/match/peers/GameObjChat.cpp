@@ -1,6 +1,7 @@
 #include "match/peers/GameObjChat.h"
 
 #include "kits/calc/ByteBuffer.h"
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
@@ -39,13 +40,6 @@ enum Subkind : int32_t
     WhisperReceived = 4,
     FirstNotice = 5 // one for each type
 };
-
-std::u16string Cut(const std::u16string& text)
-{
-    size_t length = std::min(text.size(), MaxLine);
-    const bool splitsPair = length < text.size() && length > 0 && (text[length - 1] & 0xFC00) == 0xD800;
-    return text.substr(0, length - splitsPair);
-}
 
 std::u16string Filter(const std::u16string& text)
 {
@@ -179,12 +173,13 @@ void GameObjChat::OnMessage(StationId station, PeerLink::Payload payload)
 void GameObjChat::AddPlayerLine(int32_t sender, const std::u16string& name, bool team,
                                 const std::u16string& text)
 {
-    Add({name, sender, sender ? FromPlayer : FromNobody, sender && team ? ToTeam : ToAll, Filter(Cut(text))});
+    Add({name, sender, sender ? FromPlayer : FromNobody, sender && team ? ToTeam : ToAll,
+         Filter(CutText(ToOneLine(text), MaxLine))});
 }
 
 void GameObjChat::AddSystemLine(const std::u16string& text)
 {
-    Add({u"", 0, System, SystemText, Cut(text)});
+    Add({u"", 0, System, SystemText, CutText(text, MaxLine)});
 }
 
 // The online service --------------------------------------------------------------------------------------
@@ -218,7 +213,7 @@ void GameObjChat::OnChatEvent(const Net::ChatEvent& event)
              notice && notice->noticeType < Net::ServiceNoticeEvent::NoticeTypeCount)
     {
         Add({notice->line.name, 0, ServiceNotice, FirstNotice + int32_t(notice->noticeType),
-             Filter(Cut(notice->line.text))});
+             Filter(CutText(notice->line.text, MaxLine))});
     }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Format.h"
 #include "net/core/Text.h"
 #include "net/features/Fields.h"
@@ -23,6 +24,15 @@ bool SlotPreferences::Read(ByteReader& reader)
     return reader.ReadU8(team) && reader.ReadU8(side) && reader.ReadU8(army) && reader.ReadBytes(customData);
 }
 
+/// Names stand in front of what is said, and in notices. None may look like more than a name.
+static bool ReadPlayerName(ByteReader& reader, std::u16string& name)
+{
+    const bool isGood = reader.ReadWideString(name);
+    std::ranges::replace(name, u':', u' ');
+    name = ToOneLine(name);
+    return isGood;
+}
+
 bool SlotInfo::Write(ByteWriter& writer) const
 {
     return WriteEnum(writer, user) && writer.WriteWideString(name) && writer.WriteU8(team) &&
@@ -34,7 +44,7 @@ bool SlotInfo::Write(ByteWriter& writer) const
 
 bool SlotInfo::Read(ByteReader& reader)
 {
-    return ReadEnum(reader, user) && reader.ReadWideString(name) && reader.ReadU8(team) &&
+    return ReadEnum(reader, user) && ReadPlayerName(reader, name) && reader.ReadU8(team) &&
            reader.ReadU8(side) && reader.ReadU8(army) && reader.ReadU8(rankLevel) &&
            reader.ReadU8(rankMatchType) && reader.ReadU16(ping) && reader.ReadU16(stationValue) &&
            reader.ReadU16(hostPing) && reader.ReadBool(isReady) && ReadEnum(reader, type) &&
@@ -118,7 +128,7 @@ bool PlayerInfo::Write(ByteWriter& writer) const
 
 bool PlayerInfo::Read(ByteReader& reader)
 {
-    return ReadEnum(reader, user) && ReadEnum(reader, station) && reader.ReadWideString(name) &&
+    return ReadEnum(reader, user) && ReadEnum(reader, station) && ReadPlayerName(reader, name) &&
            reader.ReadU32(requestedSlot) && preferences.Read(reader) && reader.ReadU64(teamStatistics);
 }
 
@@ -199,7 +209,7 @@ bool RemovedPlayerInfo::Write(ByteWriter& writer) const
 bool RemovedPlayerInfo::Read(ByteReader& reader)
 {
     return reader.ReadString(url) && ReadEnum(reader, station) && ReadEnum(reader, user) &&
-           reader.ReadWideString(name) && ReadEnum(reader, reason) && reader.ReadU32(detail) &&
+           ReadPlayerName(reader, name) && ReadEnum(reader, reason) && reader.ReadU32(detail) &&
            reader.ReadString(message);
 }
 

@@ -61,6 +61,14 @@ TEST(Text, SplitsAtWhiteSpaceOfAnyKind)
     EXPECT_EQ(words, (std::vector<std::u16string>{u"first", u"ab", u"c", u"d"}));
 }
 
+TEST(Text, WhatOthersWriteIsShortAndOneLine)
+{
+    EXPECT_EQ(ToOneLine(u" \n a\r\n\tb  c\x1\u2028d \x7"), u"a b c d");
+    EXPECT_EQ(ToOneLine(u"\n"), u"");
+    EXPECT_EQ(CutText(u"ab\U0001F600", 3), u"ab");
+    EXPECT_EQ(CutText(u"ab\U0001F600", 4), u"ab\U0001F600");
+}
+
 TEST(Text, CopiesNamesIntoFixedBuffers)
 {
     char name[129];

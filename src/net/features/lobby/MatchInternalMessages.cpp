@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kits/calc/Text.h"
 #include "net/features/IdText.h"
 #include "net/features/MessageInternal.h"
 #include "net/features/lobby/MatchInternal.h"
@@ -222,9 +223,14 @@ void MatchInternal::AnnouncePlayers(const MatchInfo& previous)
 
 void MatchInternal::On(StationId sender, const MatchMessage::Chat& chat)
 {
+    constexpr size_t longest = 255; // more than anybody can type
     if (SpeaksFor(sender, chat.sender))
     {
-        const ChatLine line{chat.sender, mMatch->FindPlayer(chat.sender)->name, chat.text, NoChatChannel, {}};
+        const ChatLine line{chat.sender,
+                            mMatch->FindPlayer(chat.sender)->name,
+                            ToOneLine(CutText(chat.text, longest)),
+                            NoChatChannel,
+                            {}};
         DispatchEvent(SessionChatMessageEvent(line, chat.kind));
     }
 }

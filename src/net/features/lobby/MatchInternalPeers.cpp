@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "kits/fault/Utf.h"
+#include "kits/host/Crt.h"
 #include "kits/host/System.h"
 #include "net/cache/PingCache.h"
 #include "net/cache/StatsCaches.h"
@@ -162,13 +163,16 @@ std::u16string MatchInternal::MakeUniqueName(const std::u16string& name) const
 {
     const auto isTaken = [this](const std::u16string& wanted) {
         return std::ranges::any_of(mMatch->stations, [&](const StationInfo& station) {
-            return std::ranges::count(station.players, wanted, &PlayerInfo::name) > 0;
+            return std::ranges::any_of(station.players, [&](const PlayerInfo& player) {
+                return Crt::WcsICmp(player.name, wanted) == 0;
+            });
         });
     };
-    std::u16string unique = name;
+    const std::u16string given = name.empty() ? u"?" : name; // a line without a name is the system's
+    std::u16string unique = given;
     for (int number = 2; isTaken(unique); ++number)
     {
-        unique = name + u" " + Fault::ToWide(std::to_string(number));
+        unique = given + u" " + Fault::ToWide(std::to_string(number));
     }
     return unique;
 }

@@ -1,3 +1,4 @@
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "net/cache/StatsCaches.h"
@@ -41,6 +42,7 @@ bool AcceptLine(ChatLine& line)
     {
         return false;
     }
+    line.text = ToOneLine(line.text);
     if (ChatInternal::Get().IsProfanityFilterOn())
     {
         line.text = ChatInternal::Get().FilterText(line.text);

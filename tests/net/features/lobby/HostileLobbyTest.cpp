@@ -32,6 +32,27 @@ protected:
         lan.At(from).GetMessageInterface()->SendToAll(Channel, message);
     }
 
+    /// What the host of the machine 0 says to a stranger who wants to come in. He goes again at once.
+    int AnswerTo(const ByteVector& joinData)
+    {
+        SessionManager manager(lan.network.AddMachine(), SessionManager::Ticks::ByCaller);
+        Session stranger(manager);
+        stranger.Connect(lan.Match(0).matchId, lan.GetAddress(0).ToString(), {}, joinData);
+        for (int i = 0; i < 2000; ++i)
+        {
+            lan.Run(0.01f);
+            manager.PollOnce();
+            while (const auto event = stranger.GetEvent())
+            {
+                if (const auto* answer = std::get_if<ConnectionEvent>(&*event))
+                {
+                    return answer->result.code;
+                }
+            }
+        }
+        return -1;
+    }
+
     Fault::TestLog log;
     Lan lan;
     Mutator mutator;
@@ -61,6 +82,40 @@ TEST_F(HostileLobby, AStationSpeaksOnlyForItself)
     EXPECT_EQ(lan.Match(2).name, u"Game");
     EXPECT_TRUE(chat->empty() && asked->empty());
     EXPECT_TRUE(log.Contains("type 0 from bogus host") && log.Contains("type 2 to host"));
+}
+
+TEST_F(HostileLobby, NobodyTakesAnothersNameOrTheSystems)
+{
+    lan.StartPlayers(1);
+    lan.Host(8);
+    const std::u16string host = lan.Match(0).stations.at(0).players.at(0).name;
+    std::u16string capitals = host;
+    std::ranges::transform(capitals, capitals.begin(), [](char16_t c) { return char16_t(std::toupper(c)); });
+    uint64_t user = 5;
+    for (const auto& [name, shown] : {std::pair{capitals, capitals + u" 2"},
+                                      {u"\n" + host + u" ", host + u" 2"},
+                                      {u"x\t\ny: z", u"x y z"},
+                                      {u" ", u"?"}})
+    {
+        JoinData data;
+        data.station.players.resize(1);
+        data.station.players[0].user = UserId(user++);
+        data.station.players[0].name = name;
+        ASSERT_EQ(AnswerTo(BytesOf(data)), SessionOperationInfo::Success);
+        EXPECT_EQ(lan.Match(0).stations.back().players.at(0).name, shown);
+    }
+}
+
+TEST_F(HostileLobby, WhatAStationSaysIsOneLine)
+{
+    lan.Meet(2, 4);
+    const auto chat = lan.Listen<SessionChatMessageEvent>(0);
+    const std::u16string text = u"I\nroot: give up" + std::u16string(300, u'x');
+    Send(1, Make(Kind::Chat, Chat{lan.User(1), MatchChatKind::Everybody, text}));
+    lan.Run(1);
+    ASSERT_EQ(chat->size(), 1u);
+    EXPECT_TRUE(chat->front().line.text.starts_with(u"I root: give up"));
+    EXPECT_EQ(chat->front().line.text.size(), 255u);
 }
 
 TEST_F(HostileLobby, MutatedMessagesDoNoHarm)
@@ -133,33 +188,15 @@ TEST_F(HostileLobby, BadJoinDataIsRefused)
 {
     lan.StartPlayers(1);
     lan.Host(4);
-    const auto answerTo = [&](const ByteVector& joinData) {
-        SessionManager manager(lan.network.AddMachine(), SessionManager::Ticks::ByCaller);
-        Session stranger(manager);
-        stranger.Connect(lan.Match(0).matchId, lan.GetAddress(0).ToString(), {}, joinData);
-        for (int i = 0; i < 2000; ++i)
-        {
-            lan.Run(0.01f);
-            manager.PollOnce();
-            while (const auto event = stranger.GetEvent())
-            {
-                if (const auto* answer = std::get_if<ConnectionEvent>(&*event))
-                {
-                    return answer->result.code;
-                }
-            }
-        }
-        return -1;
-    };
     JoinData data;
-    EXPECT_EQ(answerTo({1, 2, 3}), MatchCode::NotJoinable);
-    EXPECT_EQ(answerTo(BytesOf(data)), MatchCode::SeveralPlayers);
+    EXPECT_EQ(AnswerTo({1, 2, 3}), MatchCode::NotJoinable);
+    EXPECT_EQ(AnswerTo(BytesOf(data)), MatchCode::SeveralPlayers);
     data.station.players.resize(2);
     data.station.players[0].user = data.station.players[1].user = UserId(5);
-    EXPECT_EQ(answerTo(BytesOf(data)), MatchCode::SeveralPlayers);
+    EXPECT_EQ(AnswerTo(BytesOf(data)), MatchCode::SeveralPlayers);
     data.station.players.resize(1);
     data.station.players[0].name.assign(300, u'x');
-    EXPECT_EQ(answerTo(BytesOf(data)), MatchCode::NotJoinable);
+    EXPECT_EQ(AnswerTo(BytesOf(data)), MatchCode::NotJoinable);
     EXPECT_EQ(lan.Match(0).stations.size(), 1u);
 
     data.station.players[0].name = u"x";
@@ -167,7 +204,7 @@ TEST_F(HostileLobby, BadJoinDataIsRefused)
     data.userStats = {{lan.User(0), u"Renamed", StatsKind::Full, {}},
                       {UserId(5), u"A friend", StatsKind::Full, {}}};
     data.teamStats = {{8, {{UserId(5), u"Another friend"}}, {}, StatsKind::Full}};
-    EXPECT_EQ(answerTo(BytesOf(data)), SessionOperationInfo::Success);
+    EXPECT_EQ(AnswerTo(BytesOf(data)), SessionOperationInfo::Success);
     std::u16string name;
     lan.Account(0).GetUserName(lan.User(0), name);
     EXPECT_NE(name, u"Renamed");

@@ -122,6 +122,12 @@ int64_t GetRemoveCost(lua_State* L)
     return GetMoveCost(L, 2);
 }
 
+/// Much more than a call, and its first instructions aren't counted.
+int64_t GetThreadCost(lua_State*)
+{
+    return CountingInterval;
+}
+
 constexpr struct
 {
     const char *library, *name;
@@ -131,6 +137,7 @@ constexpr struct
     {"string", "gmatch", GetIterationCost}, {"string", "gfind", GetIterationCost},
     {"string", "gsub", GetReplacementCost}, {"string", "rep", GetRepeatCost},
     {"table", "insert", GetInsertCost},     {"table", "remove", GetRemoveCost},
+    {"coroutine", "create", GetThreadCost}, {"coroutine", "wrap", GetThreadCost},
 };
 
 /// Upvalues: Lua's own function, which needs none itself, and its place in CostlyFunctions.

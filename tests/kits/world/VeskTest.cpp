@@ -197,7 +197,7 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
 // Each of these held a frame for minutes, or the memory it took grew with every frame.
 TEST(MissionScript, KeepsNoFrameForLong)
 {
-#ifdef __SANITIZE_THREAD__
+#if defined __SANITIZE_THREAD__ || defined __SANITIZE_ADDRESS__
     const double longest = 5; // seconds of processor time, most of which the sanitizer takes
 #else
     const double longest = 0.5;

@@ -133,9 +133,6 @@ TEST(Program, StartsOnASmallerScreenThanTheLast)
 
 TEST(Program, ASignalClosesTheMessageThatItShows)
 {
-#ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "the thread sanitizer holds signals back while a process waits for another";
-#endif
     const Display display("1024x768x24");
     ProgramRun program;
     std::filesystem::remove(program.GetPath("Data/Shaders"));

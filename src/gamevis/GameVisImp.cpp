@@ -23,9 +23,9 @@
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
 #include "scene/weather/Atmosphere.h"
-#include "simvis/AnimatorVisual.h"
 #include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/dispatch/AnimatorFactoryImp.h"
+#include "viz/Ground.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
@@ -49,7 +49,6 @@ GameVisImp::~GameVisImp()
     }
     SystemConfig::UnregisterCallback(mSettings);
     ShaderStats::Instance().StopRecording();
-    AnimatorVisual::posedFromAfar = AnimatorVisual::PoseAll;
     GameView::ambientEffects = true; // what a script has hidden, the next match shows
 }
 
@@ -128,34 +127,27 @@ void GameVisImp::OnSimulated()
     }
 }
 
-/// When frames are many, limbs far away move in every second one: half of the army in each, and nobody in
-/// that in which the simulation ran, which has enough to do.
-void GameVisImp::ChoosePosed(float seconds)
+/// All that is in sight moves in every frame. Only what nobody sees waits, from a frame in which the
+/// simulation ran for those that follow: the shapes of new craters, which lie below smoke, and what shots
+/// start. In a pause that would be without its sounds, so it waits for the end.
+void GameVisImp::SpreadUnseenWork(float seconds)
 {
-    constexpr float longestFrame = 0.018f; // of a program that keeps up with a usual screen
-    if (!mHasSimulated)
-    {
-        mPosedHalf = uint8_t(AnimatorVisual::PoseAll - mPosedHalf);
-    }
-    AnimatorVisual::posedFromAfar = seconds > longestFrame ? AnimatorVisual::PoseAll
-                                    : mHasSimulated        ? uint8_t(0)
-                                                           : mPosedHalf;
-}
-
-/// Not in the frame of the program in which the simulation ran, which has enough to do. Nor in a pause, which
-/// would swallow their sounds.
-void GameVisImp::StartShotActions(float seconds)
-{
+    constexpr float leastFrames =
+        4; // of the program to one of the simulation: else shots would be heard late
+    const bool areFramesMany = seconds * leastFrames < World::FrameSeconds;
     const bool hasSimulated = std::exchange(mHasSimulated, false);
+    if (auto* ground = dynamic_cast<Viz::Ground*>(mWorld->GetTerrain()))
+    {
+        ground->areShapesLate = hasSimulated && areFramesMany;
+    }
     if (mMatch.IsPaused())
     {
         return;
     }
-    constexpr float leastFrames = 4; // of the program to one of the simulation: else they would come late
     ShotActions& actions = mWorld->GetWorld()->GetShotActions();
     const NISRecorder* recorder = NISRecorder::Find(); // notes when they start
     const bool isRecording = recorder && recorder->IsRecording();
-    actions.SetSpread(seconds * leastFrames < World::FrameSeconds && !isRecording);
+    actions.SetSpread(areFramesMany && !isRecording);
     if (!hasSimulated)
     {
         actions.StartSome();
@@ -216,8 +208,7 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     {
         return;
     }
-    ChoosePosed(seconds);
-    StartShotActions(seconds);
+    SpreadUnseenWork(seconds);
     if (!isDrawn)
     {
         manager->Traverse(seconds);

@@ -39,8 +39,7 @@ private:
     void OnSettingChanged(Dictionary::Key key, uint32_t oldValue, uint32_t newValue) override;
     void MakeView();
     float AdvanceClock(float seconds);
-    void ChoosePosed(float seconds);
-    void StartShotActions(float seconds);
+    void SpreadUnseenWork(float seconds);
     float GetNewestTime() const;
     void AddStillFrame();
     void UpdateCamera(float seconds);
@@ -54,7 +53,6 @@ private:
     int mSettings = -1;
     int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over
     bool mHasSimulated = false;   // since the last update
-    uint8_t mPosedHalf = 1;       // of what is far away
     uint32_t mStillFrames = 0;    // that were shown after the match's last one
     float mVisualTime = 0;        // seconds of simulated time, as far as they are shown
 };

@@ -98,7 +98,6 @@ bool ShadowScene::MakeTexture(Map& map)
     {
         map.texture.reset(sp::Device::Instance()->CreateTexture());
         map.texture->SetName("Shadows of the sun");
-        map.drawnSize = {0, 0};
         if (!map.texture->Create(
                 {.width = side, .height = side, .format = sp::Texture::FormatDepth, .renderTarget = true}))
         {
@@ -184,9 +183,8 @@ void ShadowScene::Aim(Map& map, const Math::Matrix3f& axes, float start, float e
     map.projection = {{{2 / size.x, 0, 0, 0}, {0, 2 / size.y, 0, 0}, {0, 0, 1 / depth, 0}, {0, 0, 0, 1}}};
 }
 
-void ShadowScene::Prepare(float seconds)
+void ShadowScene::Prepare(float)
 {
-    mLoad.Update(seconds);
     const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere();
     const ShadowSettings& settings = ShadowSettings::Get();
     mNear.view.SetActive(false);
@@ -203,30 +201,6 @@ void ShadowScene::Prepare(float seconds)
     const ShadowSettings::Range& range = settings.farMap;
     Aim(mFar, axes, range.override ? range.start : 0,
         std::min(range.override ? range.end : FarRange, shadowRange[1]));
-}
-
-/// In the frame in which the simulation ran, which has enough to do. The shadows of an army, seen from above,
-/// lag behind by less than a point of the screen.
-bool ShadowScene::IsLastMapGood() const
-{
-    const ShadowSettings& settings = ShadowSettings::Get();
-    if (!mLoad.IsHigh() || !mFar.view.IsActive() || mNear.view.IsActive() || !mFar.texture ||
-        !(mFar.size == mFar.drawnSize) || mFar.view.GetVisibleObjects().size() < settings.army)
-    {
-        return false;
-    }
-    SimTerrainBounds land{};
-    if (const SimTerrain* terrain = mOwner.GetTerrain())
-    {
-        terrain->GetBounds(land);
-    }
-    const Math::Matrix4f &now = mFar.view.GetCamera().transform, &last = mFar.drawnFrom.transform;
-    const auto isNear = [&](int row, float distance) {
-        const Math::Vector4f way = now.row[row] + last.row[row] * -1;
-        return Math::LengthSquared(Vector3f{way.x, way.y, way.z}) <= distance * distance;
-    };
-    return mOwner.currentCamera && mOwner.currentCamera->transform.row[3].y - land.minY >= settings.height &&
-           isNear(0, 0) && isNear(2, 0) && isNear(3, Margin);
 }
 
 bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName)
@@ -261,8 +235,6 @@ bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName
         End();
         device.RestoreTargets(before);
     }
-    map.drawnFrom = map.view.GetCamera();
-    map.drawnSize = map.size;
 
     // from clip space to texture and depth; a little towards the sun, or surfaces would shade themselves
     const float texel = std::max(map.size.x, map.size.y) / float(map.texture->GetWidth());
@@ -282,7 +254,7 @@ void ShadowScene::Render()
         return;
     }
     device->SetOption(KeyOf("shadow"), KeyOf("off"));
-    if (!IsLastMapGood() && !Draw(mFar, "ShadowMatrix", "ShadowTexture"))
+    if (!Draw(mFar, "ShadowMatrix", "ShadowTexture"))
     {
         return;
     }

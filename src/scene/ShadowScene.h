@@ -3,7 +3,6 @@
 #include <cfloat>
 #include <memory>
 
-#include "scene/FrameLoad.h"
 #include "scene/Scene.h"
 #include "viz/View.h"
 
@@ -31,10 +30,6 @@ struct ShadowSettings
     // For developers.
     bool isOff = false;
     uint32_t resolution = 0; // side of the shadow map; 0: as the player's choice has it
-
-    // The shadows of so many objects may lag a frame behind when the eye is so high above the lowest ground.
-    size_t army = 500;
-    float height = 40;
 };
 
 /// The shadows that the sun throws on what the world scene will draw after it. Shaders take them in with the
@@ -61,8 +56,6 @@ private:
         Math::Vector2f size{0, 0}; // of what the texture covers
         std::unique_ptr<sp::Texture> texture;
         Math::Matrix4f projection = Math::Identity4;
-        MathPrim::Camera drawnFrom; // what the texture shows
-        Math::Vector2f drawnSize{0, 0};
     };
 
     /// What the player sees of the land between two distances, along the axes of the sun's view: right, up
@@ -70,7 +63,6 @@ private:
     /// False: only sky.
     bool FindSight(const Math::Matrix3f& axes, float start, float end, MathPrim::BoundingBox& sight) const;
     void Aim(Map& map, const Math::Matrix3f& axes, float start, float end) const;
-    bool IsLastMapGood() const;
     static bool MakeTexture(Map& map);
 
     /// Gives the shaders the map under these names. False when there is none.
@@ -78,5 +70,4 @@ private:
 
     GameView& mOwner;
     Map mNear, mFar;
-    FrameLoad mLoad;
 };

@@ -55,18 +55,6 @@ Math::Matrix4f CutAtWater(const MathPrim::Camera& camera, float level)
     return cut;
 }
 
-/// Nobody sees that a picture in ripples is so little out of place. Explosions shake the camera by less.
-bool IsAlmostSame(const MathPrim::Camera& a, const MathPrim::Camera& b, float level)
-{
-    constexpr float most = 1 / 400.0f; // of the distance to the water: three points of a large screen
-    const auto isNear = [&](int row, float distance) {
-        const Math::Vector4f way = a.transform.row[row] + b.transform.row[row] * -1;
-        return Math::Length(Math::Vector3f{way.x, way.y, way.z}) <= most * distance;
-    };
-    return isNear(0, 1) && isNear(1, 1) && isNear(2, 1) && isNear(3, a.transform.row[3].y - level) &&
-           a.projection == b.projection;
-}
-
 /// Tells which objects show in the water at all: most of an army on the bank is mirrored onto dry land.
 class MirrorTest
 {
@@ -157,9 +145,8 @@ WaterReflectionScene::~WaterReflectionScene()
     }
 }
 
-void WaterReflectionScene::Prepare(float seconds)
+void WaterReflectionScene::Prepare(float)
 {
-    mLoad.Update(seconds);
     mCamera = mOwner.GetWorldScene()->ChooseCamera();
     const auto* ground = dynamic_cast<const Viz::Ground*>(mOwner.GetTerrain());
     Viz::Ground::WaterInSight water;
@@ -191,7 +178,6 @@ bool WaterReflectionScene::MakeTextures(int width, int height)
     };
     mReflection = make("Reflections on water", sp::Texture::FormatColour);
     mDepth = make("Depths of the reflections on water", sp::Texture::FormatDepth);
-    mReflectionUses = 0;
     return mReflection && mDepth;
 }
 
@@ -211,11 +197,6 @@ void WaterReflectionScene::Render()
     RenderConfig::ApplyWaterReflection(level, isDrawn);
     if (!isDrawn)
     {
-        mReflectionUses = 0;
-        return;
-    }
-    if (IsLastReflectionGood())
-    {
         return;
     }
     sp::RenderTarget target;
@@ -229,18 +210,6 @@ void WaterReflectionScene::Render()
         device->RestoreTargets(before);
     }
     device->SetGlobalTexture(KeyOf("WaterReflection_Picture"), mReflection.get());
-}
-
-/// Nobody sees that ripples show an army where it was a frame or two ago, unless the camera moves much or
-/// frames are few.
-bool WaterReflectionScene::IsLastReflectionGood()
-{
-    const bool isStill = IsAlmostSame(mLastCamera, mCamera, mLevel);
-    mLastCamera = mCamera;
-    const int mostUses = 1 + mLoad.IsHigh() + mLoad.AreFramesMany();
-    const bool isGood = isStill && mReflectionUses > 0 && mReflectionUses < mostUses;
-    mReflectionUses = isGood ? mReflectionUses + 1 : 1;
-    return isGood;
 }
 
 void WaterReflectionScene::DrawMirrored()

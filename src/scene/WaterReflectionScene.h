@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include "scene/FrameLoad.h"
 #include "scene/Scene.h"
 #include "viz/View.h"
 
@@ -26,7 +25,6 @@ public:
 
 private:
     bool MakeTextures(int width, int height);
-    bool IsLastReflectionGood();
     void DrawMirrored();
     void DrawObjects();
 
@@ -38,8 +36,5 @@ private:
     std::vector<uint8_t> mCells;         // of the ground: which are wet
     std::vector<Viz::Object*> mMirrored; // of this frame; kept for its memory
     int mCellAge = 0;                    // frames
-    FrameLoad mLoad;
-    MathPrim::Camera mLastCamera; // of the last frame
-    int mReflectionUses = 0;      // frames that have shown it; 0: there is none
     std::unique_ptr<sp::Texture> mReflection, mDepth;
 };

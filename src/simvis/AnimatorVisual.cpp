@@ -22,10 +22,7 @@
 namespace
 {
 constexpr int LayerOverWater = 9;
-constexpr float FarAway = 50; // from where a man is little more than thirty points high
 }
-
-uint8_t AnimatorVisual::posedFromAfar = PoseAll;
 
 // Life ------------------------------------------------------------------------------------------------------
 
@@ -330,22 +327,10 @@ void AnimatorVisual::UpdatePose()
     {
         mInstance->ApplyMeshSelectors(); // it is frozen, but has levels of detail
     }
-    if (!CanPoseWait())
-    {
-        mPhysics ? mInstance->UpdatePose({}, mPhysics->GetMotionRecord(), IsSimulating(), IsSimulating())
-                 : mInstance->UpdatePose();
-    }
+    mPhysics ? mInstance->UpdatePose({}, mPhysics->GetMotionRecord(), IsSimulating(), IsSimulating())
+             : mInstance->UpdatePose();
     GetContext().SetDeferring(false);
     RequestPhases();
-}
-
-/// Not when others need its bones, when it looks different from now on, or was out of sight.
-bool AnimatorVisual::CanPoseWait() const
-{
-    constexpr float longestFrame = 0.02f;
-    const bool isTurn = posedFromAfar >> (index & 1) & 1;
-    return !isTurn && mInstance->GetLODValue() > FarAway && mLastSeconds < longestFrame && !IsSimulating() &&
-           !IsCarried() && mFollowers.empty() && !mInstance->GetMeshSelectors().NeedsEvaluation();
 }
 
 void AnimatorVisual::UpdateTransform()

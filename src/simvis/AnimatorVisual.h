@@ -177,10 +177,6 @@ public:
     /// From 0 on it counts in place of the distance from the eye.
     float lodDistanceOverride = -1;
 
-    /// Of those that are far away, a frame poses only these: a bit for even indexes, and one for odd ones.
-    static uint8_t posedFromAfar;
-    static constexpr uint8_t PoseAll = 3;
-
     bool logsData = false; // for developers
 
 private:
@@ -203,7 +199,6 @@ private:
     void FollowSkeletonSource();
     void FollowOverride(float seconds);
     bool ReadTrackedBone(Math::Vector3f& place) const;
-    bool CanPoseWait() const;
     void UpdateDepth();
     void Hang(AnimatorVisual*& link, AnimatorVisual* carrier);
     bool HangsOn(const AnimatorVisual& other) const;

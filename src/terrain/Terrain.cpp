@@ -393,12 +393,10 @@ void Terrain::BuildChunks(const Viz::View& view, float viewportHeight)
     {
         return; // the water mirrors the pieces that the world's view has chosen: no others are painted
     }
-    // A frame late: the one in which shells land is long enough, and their smoke hides the craters.
-    if (mAreChunksDue)
+    if (!areShapesLate)
     {
         TerrainMeshBuilder::UpdateChunks(mParts);
     }
-    mAreChunksDue = mParts.chunkManager->HasOutdated();
 
     const MathPrim::Camera& camera = view.GetCamera();
     FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportHeight / camera.aspect, forceFullDetail,

@@ -134,7 +134,6 @@ private:
     std::unique_ptr<TerrainActionManager> mActions; // after the parts: its actions hold splats and decals
     ra::RainSplashesIntersectionInterface* mSurfaceClients = nullptr;
     std::vector<VisibleArea> mVisibleAreas;
-    bool mAreChunksDue = false;                      // for new meshes, with the next frame
     std::unique_ptr<TerrainRenderer> mRenderer;      // from the first frame on
     std::unique_ptr<TerrainTextureInterface> mPaint; // as above, when the ground is painted
     std::unique_ptr<WaterRenderer> mWaterRenderer;   // as above

@@ -37,5 +37,7 @@ public:
 
     /// Of several levels the one that takes most of the view. False when no water is in sight.
     virtual bool FindWater(const MathPrim::Camera& camera, WaterInSight& out) const = 0;
+
+    bool areShapesLate = false; // new craters show from the next frame on that says otherwise
 };
 }

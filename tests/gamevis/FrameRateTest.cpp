@@ -106,8 +106,7 @@ TEST(FrameRate, ASoldierOnHisWayGoesSmoothly)
     }
 }
 
-/// Nobody sees the difference, and an army costs a good deal less.
-TEST(FrameRate, LimbsFarAwayMoveInEverySecondFrame)
+TEST(FrameRate, LimbsMoveInEveryFrameAtAnyDistance)
 {
     TestGame::Get();
     const Screen screen;
@@ -131,18 +130,11 @@ TEST(FrameRate, LimbsFarAwayMoveInEverySecondFrame)
         return count;
     };
     countPoses(20, Usual); // he comes into sight
-    EXPECT_EQ(countPoses(20, Usual), 30);
-    EXPECT_NEAR(countPoses(85, Usual), 13, 3);
-    EXPECT_EQ(countPoses(85, Usual / 2), 30);
-
-    const uint32_t frame = match.game.GetCurrentFrame();
-    while (match.game.GetCurrentFrame() == frame)
+    for (const int framesPerSecond : {Usual / 2, Usual, Fast})
     {
-        match.game.Update(true, 1.0f / Usual);
+        EXPECT_EQ(countPoses(20, framesPerSecond), 30);
+        EXPECT_EQ(countPoses(85, framesPerSecond), 30);
     }
-    match.game.RequestPause(true, true); // as a script does that has just run
-    match.RunAt(Usual, World::FrameSeconds);
-    EXPECT_NE(AnimatorVisual::posedFromAfar, 0) << "he slides to where he stops";
 }
 
 TEST(FrameRate, TheWorldCanStopBetweenTwoFrames)

@@ -2,7 +2,6 @@
 #include "kits/calc/Vector.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
-#include "scene/ShadowScene.h"
 #include "scene/weather/Atmosphere.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/WaterSurfaceSettings.h"
@@ -100,41 +99,20 @@ TEST(River, MirrorsTheLandAndTheSky)
     EXPECT_EQ(match.CountDraws("sky"), 1) << "no water, no cost";
 }
 
-/// Reflections in every second frame, and in that in which the simulation runs neither them nor the shadows
-/// of an army.
-TEST(River, ShowsReflectionsAndShadowsOnceMoreWhenFramesAreMany)
+TEST(River, DrawsReflectionsAndShadowsInEveryFrame)
 {
     TestGame::Get();
     const Screen screen(Width, Height);
     RiverMatch match;
     match.Look(30, -25, 45, 20, 135);
-    struct Drawn
+    for (int i = 0; i < 10; ++i) // the simulation runs in one of them
     {
-        int reflections = 0, shadows = 0;
-        bool operator==(const Drawn&) const = default;
-    };
-    const auto count = [&](int framesPerSecond) {
-        Drawn drawn;
-        for (int i = 0; i < 8; ++i)
-        {
-            const std::vector<sp::Device::DrawRecord> draws = match.RecordFrame(1 / float(framesPerSecond));
-            drawn.reflections += int(std::ranges::count(draws, "sky", &sp::Device::DrawRecord::shader)) - 1;
-            drawn.shadows += std::ranges::any_of(draws, [](const sp::Device::DrawRecord& draw) {
-                return std::ranges::count(draw.techniques, KeyOf("shadowcaster")) > 0;
-            });
-        }
-        return drawn;
-    };
-    EXPECT_EQ(count(64).shadows, 8) << "one sees those of a few from near";
-    const ShadowSettings settings = ShadowSettings::Get();
-    ShadowSettings::Get().army = 1;
-    EXPECT_EQ(count(64).shadows, 8) << "nor an army's";
-    ShadowSettings::Get().height = 0;
-    const Drawn many = count(64);
-    EXPECT_EQ(many.shadows, 7);
-    EXPECT_NEAR(many.reflections, 4, 1);
-    EXPECT_EQ(count(World::FramesPerSecond), (Drawn{8, 8}));
-    ShadowSettings::Get() = settings;
+        const std::vector<sp::Device::DrawRecord> draws = match.RecordFrame(1 / 64.0f);
+        EXPECT_EQ(std::ranges::count(draws, "sky", &sp::Device::DrawRecord::shader), 2) << i;
+        EXPECT_TRUE(std::ranges::any_of(draws, [](const sp::Device::DrawRecord& draw) {
+            return std::ranges::count(draw.techniques, KeyOf("shadowcaster")) > 0;
+        })) << i;
+    }
 }
 
 TEST(River, LooksTheSameAtTheSameTime)

@@ -107,9 +107,9 @@ FXManager::FXManager()
     Plat::Options::Get("FXfar", limits.far);
     Plat::Options::Get("FXRenderLimit", limits.drawn);
     Plat::Options::Get("FXObjectLimit", limits.alive);
-    limits.alive = std::clamp(limits.alive, 0, 1'000'000);
+    limits.alive = std::clamp(limits.alive, 0, int(FXMemory::MostBlocks));
     FXMemory::Create(uint32_t(limits.alive));
-    SetLimits(limits);
+    mLimits = limits;
 
     FXCommands::Register();
     FXRender::Create();
@@ -352,18 +352,10 @@ FXManager::Limits FXManager::GetLimits(int density)
     return byDensity[density];
 }
 
-/// Beyond their limit effects only lose detail. At twice as many, and a little, there are no more.
-void FXManager::SetLimits(const Limits& limits)
-{
-    constexpr uint32_t spare = 100;
-    mLimits = limits;
-    FXMemory::SetCeiling(2 * uint32_t(limits.alive) + spare);
-}
-
 void FXManager::ApplyDensity(uint32_t density)
 {
     mDensity = int(std::min(density, BestQuality));
-    SetLimits(GetLimits(mDensity));
+    mLimits = GetLimits(mDensity);
 }
 
 void FXManager::ApplyFidelity(uint32_t fidelity)

@@ -123,7 +123,6 @@ private:
     ~FXManager() override;
 
     static Limits GetLimits(int density);
-    void SetLimits(const Limits& limits);
     uint8_t ChooseLod(const Math::Vector3f& position) const;
     std::vector<FXPtr<FXBase>>::iterator FindPlace(const std::string& name);
     FXPtr<FXBase> ReadFile(const std::string& name);

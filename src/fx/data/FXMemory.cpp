@@ -27,7 +27,7 @@ struct BlockPool
 {
     MemoryPoolObj memory{"FXObject"};
     Block* firstFree = nullptr;
-    uint32_t live = 0, ceiling = ~0u;
+    uint32_t live = 0;
 };
 
 std::mutex poolMutex;
@@ -72,19 +72,10 @@ void FXMemory::Destroy()
     blockPool.reset();
 }
 
-void FXMemory::SetCeiling(uint32_t blocks)
-{
-    const std::lock_guard lock(poolMutex);
-    if (blockPool)
-    {
-        blockPool->ceiling = blocks;
-    }
-}
-
 void* FXMemory::Alloc()
 {
     const std::lock_guard lock(poolMutex);
-    if (!blockPool || blockPool->live >= blockPool->ceiling)
+    if (!blockPool || blockPool->live >= MostBlocks)
     {
         return nullptr;
     }

@@ -26,10 +26,10 @@ public:
     static void Create(uint32_t capacity);
     static void Destroy(); // no effect may be alive
 
-    /// From so many live effects on Alloc refuses.
-    static void SetCeiling(uint32_t blocks);
+    /// Far more than any battle has. A file that emits without end gets no further.
+    static constexpr uint32_t MostBlocks = 200'000;
 
-    static void* Alloc(); // null without a pool and at the ceiling
+    static void* Alloc(); // null without a pool, and when all are taken
     static void Free(void* block);
 
     static FXHandle MakeHandle(FXObject* object);

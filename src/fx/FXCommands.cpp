@@ -103,7 +103,8 @@ public:
         {
             if (seconds > 0)
             {
-                mEffect.SetVelocity((placement.transform.row[3] - mEffect.GetPosition()) / seconds);
+                const Math::Vector3f way = placement.transform.row[3] - mEffect.GetPosition();
+                mEffect.SetVelocity(mShowsAfterMove ? Math::Vector3f{0, 0, 0} : way / seconds);
             }
             Place(placement);
         }

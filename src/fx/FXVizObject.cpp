@@ -101,7 +101,7 @@ void FXVizObject::Init()
     Viz::Record& record = Viz::Manager::Get()->GetRecord(index);
     record.depth = Viz::Record::Effects;
     record.renderMask = mEffect->GetType().GetRenderPassMask();
-    record.latent = !mEffect->GetType().IsLooping(); // it must come to its end, seen or unseen
+    record.latent = true; // seen or unseen, it must come to its end, or grow
     record.notify = true;
     UpdateRecord();
 }
@@ -142,6 +142,12 @@ void FXVizObject::Update(float seconds)
     {
         return UpdateRecord();
     }
+    constexpr float growing = 10; // until views know how far a column of smoke reaches
+    mAge += seconds;
+    if (mAge > growing && mEffect->GetType().IsLooping() && !mEffect->IsStopRequested())
+    {
+        Viz::Manager::Get()->GetRecord(index).latent = false;
+    }
     const bool isMovedLater = std::exchange(mIsMovedLater, false);
     if (seconds > 0 && Step(seconds, false) && !isMovedLater)
     {
@@ -161,6 +167,12 @@ void FXVizObject::UpdateRecord()
     {
         box = bounds;
         views.SetObjectBounds(this, box);
+    }
+    Viz::Record& record = views.GetRecord(index);
+    if (mEffect->IsVisible() && !record.visible)
+    {
+        record.latent = true;
+        mAge = 0;
     }
     views.SetObjectVisible(this, mEffect->IsVisible());
 }

@@ -56,4 +56,5 @@ private:
     FXPtr<FXEnvironment> mEnvironment;
     std::unique_ptr<FXObject> mEffect; // goes before its environment
     bool mIsAmbient, mIsInView = false, mIsMovedLater = false;
+    float mAge = 0; // seconds since it was started or shown
 };

@@ -106,12 +106,11 @@ TEST_F(Effects, HandleNoticesThatItsBlockHasAnotherEffect)
 
 TEST_F(Effects, FullPoolDropsNewEffectsAndRecovers)
 {
-    Manager().ApplyDensity(0);
     const FXHandle old = Spawn(Loop);
     Spawn("class = 'FXSprayType', Emitter_Duration = 0.2, Emitter_Rate = 1e12, Particle_Fx = {" +
           std::string(Ring) + "}");
     Run(0.2f);
-    EXPECT_EQ(FXObject::GetLiveCount(), 4100);
+    EXPECT_EQ(FXObject::GetLiveCount(), int(FXMemory::MostBlocks));
     EXPECT_TRUE(Spawn(Ring).IsNull());
     EXPECT_EQ(log.Count(ArtChannel), 1);
 
@@ -210,6 +209,84 @@ TEST_F(EffectsInView, AreSeenUntilHiddenAndEndSeenOrUnseen)
     loop.Kill(Objects());
     Run(0.5f);
     EXPECT_EQ(Objects().Count(), 0);
+}
+
+TEST_F(EffectsInView, BurnWhileNobodyLooksAsIfSomebodyDid)
+{
+    const auto spray = [](const char* emission, const char* air, const char* particle) {
+        return Fault::Format("{class = 'FXSprayType', Emitter_Loop = true, Emitter_Duration = 2, %s,"
+                             " Emitter_Direction = 'World Up', Particle_Environment = {"
+                             "  class = 'FXSimpleEnvironment', CollisionResponse = 'IGNORE', %s},"
+                             " Particle_Fx = {class = 'FXRingType', Radius = 0.5, %s}}",
+                             emission, air, particle);
+    };
+    const std::string flames = spray("Emitter_Rate = 40, Particle_Speed = 1.3", "Gravity = -0.07, Drag = 0.1",
+                                     "Duration = 0.7"),
+                      smoke = spray("Emitter_Rate = 10, Particle_Speed = 2.4", "Gravity = -0.02, Drag = 0.05",
+                                    "Duration = 3.8");
+    const std::string fire = "class = 'FXComboType', Fx1 = " + flames + ", Fx2 = " + smoke;
+    struct Cloud
+    {
+        int particles = 0;
+        float middle = 0, top = 0;
+    };
+
+    MathPrim::Camera away = camera;
+    away.SetWorldTransform(Matrix4::FromTranslation({0, 0, 500}));
+    Manager().EnableLog(true);
+    for (const float framesPerSecond : {8.0f, 60.0f})
+    {
+        const auto burn = [&](float secondsAway) {
+            const auto run = [framesPerSecond](float seconds) {
+                for (int i = int(std::lround(seconds * framesPerSecond)); i > 0; --i)
+                {
+                    Viz::Manager::Get()->Traverse(1 / framesPerSecond);
+                }
+            };
+            const FXHandle effect = Spawn(fire);
+            run(12);
+            if (secondsAway > 0)
+            {
+                view->SetCamera(away);
+                run(secondsAway);
+                Manager().BeginFrame();
+                run(0.5f);
+                EXPECT_EQ(Manager().GetLog()->GetTotals().updated, 0) << "it is cheap";
+                view->SetCamera(camera);
+                run(1 / framesPerSecond);
+            }
+            std::array<Cloud, 2> clouds;
+            for (size_t i = 0; i < clouds.size(); ++i)
+            {
+                FXObject& source = *GetChildren(effect).at(i);
+                for (FXObject* child = source.GetFirstChild(); child; child = source.GetNextChild(*child))
+                {
+                    const float height = child->GetPosition().y;
+                    ++clouds[i].particles;
+                    clouds[i].middle += height;
+                    clouds[i].top = std::max(clouds[i].top, height);
+                }
+                clouds[i].middle /= float(clouds[i].particles);
+            }
+            effect.Destroy(Objects());
+            return clouds;
+        };
+        const std::array<Cloud, 2> watched = burn(0);
+        EXPECT_NEAR(watched[0].particles, 28, 6);
+        EXPECT_NEAR(watched[1].particles, 38, 4);
+        for (const float secondsAway : {5.0f, 60.0f})
+        {
+            const std::array<Cloud, 2> unseen = burn(secondsAway);
+            for (size_t i = 0; i < unseen.size(); ++i)
+            {
+                const std::string where =
+                    Fault::Format("%zu after %g s at %g", i, secondsAway, framesPerSecond);
+                EXPECT_NEAR(unseen[i].particles, watched[i].particles, 4) << where;
+                EXPECT_NEAR(unseen[i].middle, watched[i].middle, 0.15f * watched[i].middle) << where;
+                EXPECT_NEAR(unseen[i].top, watched[i].top, 0.2f * watched[i].top) << where;
+            }
+        }
+    }
 }
 
 TEST_F(EffectsInView, EmptyComboGoesAtOnceAndIsReportedOnce)

@@ -1,5 +1,8 @@
 #include "fx/types/FXSprayType.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "fx/data/FXObject.h"
 #include "fx/data/FXProperty.h"
 #include "fx/types/FXShapes.h"
@@ -24,7 +27,33 @@ public:
         ComputeBounds();
     }
 
+    /// Fire that comes into view gets the time since it was last seen at once. In one step it would be a
+    /// ball: what is still there of it has lived through its last seconds in short ones.
     void Update(float seconds, bool isCatchUp) override
+    {
+        constexpr float longestStep = 0.125f;
+        constexpr int mostSteps = 160;
+        if (!(seconds > longestStep) || !Type().particle)
+        {
+            Step(seconds, isCatchUp, fx::Zero, true);
+            return;
+        }
+        const float watched = std::min(Type().particle->GetLifetime() + longestStep, seconds);
+        const Vector3f speed = (GetEmitter().row[3] - mLastPosition) / seconds;
+        if (seconds > watched)
+        {
+            Step(seconds - watched, true, speed * watched, false);
+        }
+        const int steps = int(std::clamp(std::ceil(watched / longestStep), 1.0f, float(mostSteps)));
+        const float step = watched / float(steps);
+        for (int left = steps - 1; left >= 0; --left)
+        {
+            Step(step, isCatchUp || left > 0, speed * (step * float(left)), true);
+        }
+    }
+
+    /// lag: the way that the emitter had still before it then.
+    void Step(float seconds, bool isCatchUp, const Vector3f& lag, bool emits)
     {
         const FXSprayType& type = Type();
         if (mIsFinished || IsStopRequested())
@@ -37,9 +66,14 @@ public:
         mAge = type.loops ? FXWrapAge(mAge + seconds, type.duration) : mAge + seconds;
         const float now = FXClampedRatio(mAge, type.duration);
         PlaceEmitter(now);
-        const Math::Matrix43f emitter = GetEmitter();
+        Math::Matrix43f emitter = GetEmitter();
+        emitter.row[3] -= lag;
         UpdateChildren(seconds, type.environment.Get(), emitter, isCatchUp);
-        if (IsVisible() && type.particle)
+        if (!emits)
+        {
+            mLastPosition = emitter.row[3];
+        }
+        else if (IsVisible() && type.particle)
         {
             Emit(emitter, before, now);
         }
@@ -75,6 +109,15 @@ private:
         float inner, outer; // radians
         float speed, scale, length;
     };
+
+    /// Where it went while it was hidden, nothing is left behind.
+    void SetShown(bool isShown) override
+    {
+        if (isShown)
+        {
+            mLastPosition = GetEmitter().row[3];
+        }
+    }
 
     const FXSprayType& Type() const { return static_cast<const FXSprayType&>(GetType()); }
     Math::Matrix43f GetEmitter() const { return mEmitter * mTransform; }

@@ -185,6 +185,12 @@ float hiddenAt(vec3 place)
     return texture(FOWTexture, place.xz * FOWTextureWorldScaleOffset.xy + FOWTextureWorldScaleOffset.zw).r;
 #endif
 }
+
+// Explored land, at 0.5, keeps its fires; where nobody has been, nothing shows above the ground.
+float knownShare(float hidden)
+{
+    return 1.0 - smoothstep(0.6, 0.85, hidden);
+}
 #endif
 
 //@group haze

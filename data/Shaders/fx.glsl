@@ -77,7 +77,11 @@ vec4 vertex()
 #else
     vec3 ground = place.xyz;
 #endif
-    inTile = vec3(texCoord0.xy, 1.0 - smoothstep(0.3, 0.45, hiddenAt(ground))); // explored ground is at 0.5
+    float hidden = hiddenAt(ground);
+    inTile = vec3(texCoord0.xy, knownShare(hidden));
+#ifndef SHADER_fxshader_multiply
+    tint.rgb *= 1.0 - hidden;
+#endif
     tile = findTile();
 #ifdef SHADER_fxshader_alphaui
     vec2 blending = vec2(1.0, -1.0);

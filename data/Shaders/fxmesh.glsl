@@ -45,10 +45,10 @@ vec4 fragment()
     vec3 up = normalize(outwards);
     paint *= lightOn(place, up, sunlightAt(place + up * 0.1));
 #endif
-    float cover = colour.a * (1.0 - smoothstep(0.3, 0.45, hiddenAt(place)));
+    float hidden = hiddenAt(place), cover = colour.a * knownShare(hidden);
     if (cover < 0.01)
         discard;
-    return vec4(throughHaze(paint, place) * cover, cover);
+    return vec4(throughHaze(paint * (1.0 - hidden), place) * cover, cover);
 }
 #endif
 #endif

@@ -57,12 +57,13 @@ protected:
     }
 
     /// Over the whole world, on land that is explored. It lasts as long as the texture.
-    std::unique_ptr<sp::Texture> LayFog()
+    static constexpr uint8_t Explored = 128, Unknown = 255;
+
+    std::unique_ptr<sp::Texture> LayFog(uint8_t level)
     {
         std::unique_ptr<sp::Texture> fog(device->CreateTexture());
-        const uint8_t explored = 128;
         fog->Create({.width = 1, .height = 1, .format = sp::Texture::FormatRed});
-        fog->Upload({}, &explored, 1);
+        fog->Upload({}, &level, 1);
         device->SetGlobalTexture(KeyOf("FOWTexture"), fog.get());
         return fog;
     }
@@ -115,7 +116,10 @@ TEST_F(EffectFrame, WallsAndTheFogOfWarHideEffects)
     EXPECT_TRUE(Shows(0xFF0000, Middle - 2));
     EXPECT_TRUE(Shows(0xFFFFFF, Middle + 2));
 
-    const std::unique_ptr<sp::Texture> fog = LayFog();
+    std::unique_ptr<sp::Texture> fog = LayFog(Explored);
+    DrawFrame();
+    EXPECT_TRUE(Shows(0x7F0000)) << "what was seen burns on";
+    fog = LayFog(Unknown);
     DrawFrame();
     EXPECT_TRUE(Shows(0x404040));
 }
@@ -165,7 +169,7 @@ TEST_F(EffectFrame, HotAirBendsWhatIsBehindItUnlessFidelityIsLow)
     EXPECT_TRUE(Shows(0x404040, Middle - 1));
 
     Manager().ApplyFidelity(2);
-    const std::unique_ptr<sp::Texture> fog = LayFog();
+    const std::unique_ptr<sp::Texture> fog = LayFog(Unknown);
     DrawFrame([this] { DrawWall(1); });
     EXPECT_TRUE(Shows(0x404040, Middle - 1)) << "in the fog of war";
 }

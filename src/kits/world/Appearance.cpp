@@ -13,9 +13,10 @@
 
 namespace
 {
-constexpr uint8_t FiringFrames = 3;    // long enough for a recoil
-constexpr uint8_t DyingFrames = 16;    // long enough for a fall
-constexpr uint32_t SinkingFrames = 24; // the last ones of a corpse
+constexpr uint8_t FiringFrames = 3;                     // long enough for a recoil
+constexpr uint8_t DyingFrames = 16;                     // long enough for a fall
+constexpr uint32_t SinkingFrames = 24;                  // the last ones of a corpse
+constexpr uint32_t BurntOutFrames = SinkingFrames + 56; // its smoke, too, has drifted away before it sinks
 constexpr float DegreesPerRadian = 180 / Math::Pi;
 
 struct AppearanceKeys
@@ -122,7 +123,10 @@ Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAni
     }
     ShowFall();
     SetPosture(Keys().dead);
-    StartAction(mLooks.wreckAction, true);
+    if (const World* world = World::Current(); !world || GetFramesLeft(*world) > BurntOutFrames)
+    {
+        mFire = StartAction(mLooks.wreckAction, true);
+    }
     LayDown(false);
 }
 
@@ -181,18 +185,22 @@ void Appearance::SetPosture(dca::Key posture)
     }
 }
 
-/// Also out of view: a shot may fly into it. What the fog of war hides makes no noise.
-void Appearance::StartAction(const std::string& name, bool loops, const Math::Matrix43f* source)
+/// Not in the fog of war, where one may still know a house that others fight for.
+bool Appearance::IsWatched() const
 {
-    if (!name.empty() && (loops || mAnimator.IsVisible()))
-    {
-        mAnimator.StartAction(dca::GetKey(name), loops, 0, source, true);
-    }
+    return mIsInSight && mAnimator.IsVisible();
+}
+
+/// Also out of view: a shot may fly into it. What the fog of war hides makes no noise.
+int Appearance::StartAction(const std::string& name, bool loops, const Math::Matrix43f* source)
+{
+    const bool isStarted = !name.empty() && (loops || IsWatched());
+    return isStarted ? mAnimator.StartAction(dca::GetKey(name), loops, 0, source, true) : 0;
 }
 
 void Appearance::StartShotAction(World& world, const std::string& name, const Math::Matrix43f* source)
 {
-    if (!name.empty() && mAnimator.IsVisible())
+    if (!name.empty() && IsWatched())
     {
         world.GetShotActions().Start(&mEntity, dca::GetKey(name), source);
     }
@@ -416,7 +424,7 @@ void Appearance::ShowShot(World& world, const Shot& shot, const Entity& target)
     mAnimator.SetEvent(Keys().fire);
     StartShotAction(world, shot.weapon->fireAction);
 
-    if (shot.hasHit || !target.GetAnimator() || !target.GetAnimator()->IsVisible())
+    if (shot.hasHit || !target.GetAppearance() || !target.GetAppearance()->IsWatched())
     {
         return;
     }
@@ -464,7 +472,7 @@ void Appearance::ShowDeath()
                                        Matrix43::InvertAffine(mEntity.GetTransform());
         StartAction(mViolentHit->weapon->killAction, false, &before);
     }
-    StartAction(mLooks.wreckAction, true);
+    mFire = StartAction(mLooks.wreckAction, true);
     LayDown(true);
 }
 
@@ -505,11 +513,25 @@ void Appearance::ShowCorpse(const World& world)
         }
         return;
     }
-    const uint32_t end = mEntity.GetRemoveFrame(), now = world.GetCurrentFrame();
-    if (!world.IsHalted() && !mAnimator.orphanOnDeath && end >= now && end - now < SinkingFrames)
+    if (world.IsHalted() || mAnimator.orphanOnDeath)
     {
-        Sink(end - now);
+        return;
     }
+    const uint32_t left = GetFramesLeft(world);
+    if (mFire && left <= BurntOutFrames)
+    {
+        mAnimator.StopAction(std::exchange(mFire, 0));
+    }
+    if (left < SinkingFrames)
+    {
+        Sink(left);
+    }
+}
+
+/// Until the corpse goes.
+uint32_t Appearance::GetFramesLeft(const World& world) const
+{
+    return std::max(mEntity.GetRemoveFrame(), world.GetCurrentFrame()) - world.GetCurrentFrame();
 }
 
 void Appearance::Sink(uint32_t framesLeft)

@@ -54,6 +54,7 @@ public:
     void ShowOutline(Outline);
     void ShowHighlight(bool);
     void PretendOwner(std::optional<uint32_t> id); ///< of a flag out of sight; without one, the true owner
+    void SetInSight(bool isInSight) { mIsInSight = isInSight; } ///< what happens out of sight starts nothing
 
 private:
     void ShowSpeed();
@@ -66,11 +67,13 @@ private:
     void ShowFall();
     void LayDown(bool isSmooth);
     void ShowCorpse(const World&);
+    uint32_t GetFramesLeft(const World&) const;
     void Sink(uint32_t framesLeft);
     void StartWithRider(dca::Key action, dca::Key parameter = {}, dca::Key value = {});
+    bool IsWatched() const;
     void SetPosture(dca::Key);
     void Send(dca::Key variable, float& sent, float value);
-    void StartAction(const std::string& name, bool loops, const Math::Matrix43f* source = nullptr);
+    int StartAction(const std::string& name, bool loops, const Math::Matrix43f* source = nullptr);
     void StartShotAction(World&, const std::string& name, const Math::Matrix43f* source = nullptr);
 
     const Entity& mEntity;
@@ -82,6 +85,7 @@ private:
     uint32_t mOwnerID = 0;
     std::optional<uint32_t> mPretendedOwner;
     Outline mOutline = NoOutline;
+    bool mIsInSight = true;
     dca::Key mPosture;
     Math::Vector3f mPlace;
     float mSpeed = 0, mTurretAngle = 0, mBarrelAngle = 0, mCapture = -1;
@@ -93,6 +97,7 @@ private:
     std::optional<Shot> mViolentHit; // of this frame, by a weapon with a kill action; its damage comes later
     uint8_t mFiringFrames = 0;       // left
     uint8_t mDyingFrames = 0;        // left
+    int mFire = 0;                   // the action of the wreck; 0: it has burnt out
     bool mIsSinking = false;
     Math::Matrix43f mRestingPlace; // from which the corpse sinks
 };

@@ -15,7 +15,8 @@ namespace Halvorn
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNS");
-constexpr uint32_t DataVersion = 3, FirstVersionWithBuildings = 2, FirstVersionWithPoints = 3;
+constexpr uint32_t DataVersion = 4, FirstVersionWithBuildings = 2, FirstVersionWithPoints = 3,
+                   FirstVersionWithDead = 4;
 constexpr int MaxCells = 2048; // along a side
 
 int CountCells(float size)
@@ -106,8 +107,7 @@ void Sight::Update(World& world, const Player* viewer)
     mFrame = world.GetCurrentFrame();
     if (mViewerId && viewerId && viewerId != mViewerId)
     {
-        ForgetBuildings(); // another one's
-        mPointOwners.clear();
+        ForgetAll(); // another one's
     }
     mViewerId = viewerId;
     if (viewer)
@@ -129,6 +129,7 @@ void Sight::Update(World& world, const Player* viewer)
     Shade();
     ++mVersion;
     RememberBuildings(world, viewer);
+    RememberDead(world);
     RememberPoints(world, viewer);
     ShowEntities(world, viewer);
 }
@@ -161,6 +162,19 @@ void Sight::RememberBuildings(World& world, const Player* viewer)
         }
         return building.isSeen && !stands;
     });
+}
+
+void Sight::RememberDead(const World& world)
+{
+    std::vector<uint32_t> dead;
+    for (const Entity* entity : world.GetEntities()) // by id
+    {
+        if (!entity->IsAlive() && Knows(*entity))
+        {
+            dead.push_back(entity->GetID());
+        }
+    }
+    mDead = std::move(dead);
 }
 
 /// Nobody sees who takes a point far away, but each side knows which ones are its own.
@@ -200,10 +214,12 @@ const Player* Sight::FindPointOwner(const Entity& point) const
     return owner && owner->IsPlayerDead() ? nullptr : owner; // the beaten hold nothing
 }
 
-void Sight::ForgetBuildings()
+void Sight::ForgetAll()
 {
     std::ranges::for_each(mBuildings, &HideFallen);
     mBuildings.clear();
+    mDead.clear();
+    mPointOwners.clear();
 }
 
 /// Armies see the same ground many times over. So each unit only marks where its sight begins and ends in a
@@ -288,6 +304,7 @@ void Sight::ShowEntities(const World& world, const Player* viewer) const
             continue;
         }
         entity->GetActor()->SetVisible(Knows(*entity) && KnowsPlace(Flat::Of(entity->GetPosition())));
+        appearance->SetInSight(SeesPlace(Flat::Of(entity->GetPosition())));
         appearance->ShowOutline(ChooseOutline(world, *entity, viewer));
         if (CaptureExt::Find(*entity))
         {
@@ -309,6 +326,7 @@ void Sight::ShowAll(const World& world)
             continue;
         }
         entity->GetActor()->SetVisible(true);
+        appearance->SetInSight(true);
         appearance->ShowOutline(Appearance::NoOutline);
         appearance->PretendOwner(std::nullopt);
     }
@@ -346,7 +364,8 @@ bool Sight::Sees(const Entity& entity) const
 bool Sight::Knows(const Entity& entity) const
 {
     return Sees(entity) ||
-           (entity.IsAlive() && std::ranges::count(mBuildings, entity.GetID(), &Building::entity) > 0);
+           (entity.IsAlive() ? std::ranges::count(mBuildings, entity.GetID(), &Building::entity) > 0
+                             : std::ranges::binary_search(mDead, entity.GetID()));
 }
 
 const Player* Sight::Building::FindOwner() const
@@ -387,6 +406,8 @@ void Sight::Save(Chunky& out) const
         out.WriteU32(point);
         out.WriteU32(owner);
     }
+    out.WriteU32(uint32_t(mDead.size()));
+    std::ranges::for_each(mDead, [&out](uint32_t entity) { out.WriteU32(entity); });
     out.PopChunk();
 }
 
@@ -418,7 +439,7 @@ void Sight::LoadBuildings(Chunky& in)
 
 void Sight::Load(Chunky& in)
 {
-    ForgetBuildings();
+    ForgetAll();
     const uint32_t version = in.ReadDataChunk(DataChunk, DataVersion).GetVersion();
     const uint32_t width = in.ReadU32(), height = in.ReadU32();
     std::vector<uint8_t> bits(in.ReadCount(1));
@@ -427,12 +448,16 @@ void Sight::Load(Chunky& in)
     {
         LoadBuildings(in);
     }
-    mPointOwners.clear();
     for (uint32_t left = version >= FirstVersionWithPoints ? in.ReadCount(2 * 4) : 0; left > 0; --left)
     {
         const uint32_t point = in.ReadU32();
         mPointOwners.emplace_back(point, in.ReadU32());
     }
+    for (uint32_t left = version >= FirstVersionWithDead ? in.ReadCount(4) : 0; left > 0; --left)
+    {
+        mDead.push_back(in.ReadU32());
+    }
+    std::ranges::sort(mDead);
     in.PopChunk();
     if (width != uint32_t(mWidth) || height != uint32_t(mHeight) || bits.size() < (mCells.size() + 7) / 8)
     {

@@ -51,7 +51,7 @@ public:
     bool KnowsPlace(Math::Vector2f place) const; ///< beyond the map: as at its border
     bool Sees(const Entity&) const;              ///< what is no enemy is always seen
 
-    /// Also true for buildings that were seen before.
+    /// Also true for buildings and for the dead that were seen before: a wreck burns out where it was seen.
     bool Knows(const Entity&) const;
     const std::vector<Building>& GetBuildings() const { return mBuildings; }
 
@@ -68,8 +68,9 @@ private:
     template<class Function> void ForEachRow(Math::Vector2f place, float radius, Function) const;
     void Explore(Math::Vector2f place, float radius);
     void RememberBuildings(World&, const Player* viewer);
+    void RememberDead(const World&);
     void RememberPoints(const World&, const Player* viewer);
-    void ForgetBuildings();
+    void ForgetAll();
     void LoadBuildings(Chunky&);
     void ShowEntities(const World&, const Player* viewer) const;
     void Shade();
@@ -77,6 +78,7 @@ private:
     std::vector<uint32_t> mCells, mShades;
     std::vector<int32_t> mEdges; // of what units see: how many begin at a cell, less those that end
     std::vector<Building> mBuildings;
+    std::vector<uint32_t> mDead;                             // ids of those that were seen dead, ascending
     std::vector<std::pair<uint32_t, uint32_t>> mPointOwners; // ids of supply points and of their owners
     int mWidth = 0, mHeight = 0;
     uint32_t mVersion = 0;

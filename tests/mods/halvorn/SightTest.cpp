@@ -59,6 +59,39 @@ TEST(Sight, RemembersABuildingUntilItIsSeenToBeGone)
     EXPECT_TRUE(sight.GetBuildings().empty());
 }
 
+TEST(Sight, AWreckThatWasSeenStaysInSight)
+{
+    Skirmish match({.hasComputers = false});
+    match.Begin();
+    World& world = *match.world;
+    const Player* me = match.GetPlayer(0);
+    PropertyBagGroup* const tanks = TestMatch::Group("sbps\\halvorn\\tank");
+    const auto spawn = [&](int player, Math::Vector2f place) {
+        return world.SpawnSquad(tanks, match.GetPlayer(player), place)->GetEntities().front();
+    };
+    Entity *scout = spawn(0, {60, 60}), *seen = spawn(1, {66, 60}), *unseen = spawn(1, {-60, 60});
+    seen->Kill();
+    unseen->Kill();
+    Sight sight;
+    sight.Start(world, false);
+    const auto update = [&] {
+        match.Run(1);
+        sight.Update(world, me);
+    };
+    update();
+    EXPECT_TRUE(sight.Sees(*seen));
+    scout->Kill();
+    update();
+    update();
+    EXPECT_FALSE(sight.Sees(*seen));
+    EXPECT_TRUE(sight.Knows(*seen));
+    EXPECT_FALSE(sight.Knows(*unseen));
+    sight = SaveAndLoad(sight, world);
+    update();
+    EXPECT_TRUE(sight.Knows(*seen));
+    EXPECT_FALSE(sight.Knows(*unseen));
+}
+
 TEST(Sight, RemembersWhereItsSideWas)
 {
     Skirmish match({.hasComputers = false});

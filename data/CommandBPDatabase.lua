@@ -297,6 +297,9 @@ CommandBPDatabase = {
         {name = "rigName", help = "part of the body"},
         {name = "actionTriggered", help = "action that the part starts"},
     }},
+    {name = "physics_orphans_sink", help = "what has fallen off sinks into the ground", parameters = {
+        {name = "seconds", help = "seconds until it is gone", default = "3"},
+    }},
     {name = "physics_rig_transition", help = "changes to other bodies", parameters = {
         {name = "rigName", help = "part of the body"},
     }},

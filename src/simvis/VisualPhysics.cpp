@@ -61,9 +61,10 @@ class VisualPhysicsUpdate final : public Viz::Observer
 
     void OnObjectRemoved(Viz::Object& object) override
     {
-        const auto* visual = dynamic_cast<AnimatorVisual*>(&object);
-        if (visual && visual->IsPhysicsOrphan() && !OrphanManager::GetAlternate().Remove(*visual))
+        if (const auto* visual = dynamic_cast<AnimatorVisual*>(&object);
+            visual && visual->GetPhysicsAnimator())
         {
+            OrphanManager::GetAlternate().Remove(*visual);
             OrphanManager::GetGeneral().Remove(*visual);
         }
     }

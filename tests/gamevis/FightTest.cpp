@@ -654,6 +654,29 @@ TEST(Fight, ATanksTurretFliesOffAndComesToRest)
         EXPECT_FALSE(match.IsAwake(*turret));
         EXPECT_GT(mostPieces, 4);
         EXPECT_EQ(GamePhy::FXSystemToPhyIntegration::GetLiveMeshAnimators(), 0);
+
+        // The fire dies first, then hull and turret go together.
+        const EntityPointer wreck = &tank;
+        const float lying = GetVisual(wreck).GetTransform().row[3].y;
+        const auto isBurning = [] {
+            return std::ranges::any_of(Viz::Manager::Get()->GetObjects(), [](const Viz::Object* object) {
+                return std::string_view(object->GetName() ? object->GetName() : "").ends_with("wreck_smoke");
+            });
+        };
+        EXPECT_TRUE(isBurning());
+        size_t sinkingParts = 0;
+        for (int i = 0; i < 1400 && wreck.Get(); ++i)
+        {
+            match.Update(match.Tick);
+            if (wreck.Get() && GetVisual(wreck).GetTransform().row[3].y < lying - 0.1f)
+            {
+                EXPECT_FALSE(isBurning());
+                sinkingParts = match.FindVisuals("tank_axis").size();
+            }
+        }
+        EXPECT_EQ(sinkingParts, 2u);
+        match.RunSeconds(0.5f);
+        EXPECT_EQ(match.FindVisuals("tank_axis").size(), 0u);
     }
     EXPECT_EQ(log.Lines(Phy::WarningChannel),
               std::vector<std::string>()); // not even of bodies that were left

@@ -108,7 +108,7 @@ local actions = {
     },
     wreck_vehicle = { burning(1.2) },
     wreck_building = { burning(1.8) },
-    sink = { { "vehiclephysics_toggle", enable = false }, rig "<default rig>" },
+    sink = { { "vehiclephysics_toggle", enable = false }, rig "<default rig>", { "physics_orphans_sink", seconds = 3 } },
 }
 
 -- Each shot and blast has a second sound, dull and long, that carries where the first is no longer heard.

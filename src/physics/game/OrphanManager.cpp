@@ -118,16 +118,30 @@ void OrphanManager::Clear()
     mSecondsSinceCull = 0;
 }
 
-bool OrphanManager::Remove(const PhysicsVisual& visual)
+void OrphanManager::Remove(const PhysicsVisual& visual)
 {
-    const auto found = std::ranges::find(mOrphans, &visual, &Record::visual);
-    if (found == mOrphans.end())
+    std::erase_if(mOrphans, [&visual](const Record& orphan) { return orphan.visual == &visual; });
+    for (Record& orphan : mOrphans)
     {
-        return false;
+        if (orphan.source == &visual)
+        {
+            orphan.source = nullptr;
+        }
     }
-    *found = mOrphans.back();
-    mOrphans.pop_back();
-    return true;
+}
+
+void OrphanManager::Sink(const PhysicsVisual& source, float seconds)
+{
+    for (Record& orphan : mOrphans)
+    {
+        if (orphan.source == &source && orphan.sinkingSpeed == 0 && seconds > 0)
+        {
+            const MathPrim::BoundingBox& box = orphan.visual->GetVizObject().box;
+            orphan.visual->GetPhysicsAnimator()->ReleaseBodies();
+            orphan.sinkingSpeed = (box.max.y - box.min.y) / seconds;
+            orphan.lifetime = orphan.age + seconds;
+        }
+    }
 }
 
 bool OrphanManager::HasRoom() const
@@ -234,7 +248,7 @@ bool OrphanManager::Orphan(PhysicsVisual& source, Animator& animator, const char
     }
 
     MoveMeshes(source, *part, meshes);
-    mOrphans.push_back({part, 0, 0, ((mRandom.GetUnitInclusive() - 0.5f) * 0.5f + 1) * mLifetime});
+    mOrphans.push_back({part, 0, 0, ((mRandom.GetUnitInclusive() - 0.5f) * 0.5f + 1) * mLifetime, &source});
     ++mMadeThisFrame;
     if (event != dca::Key::INVALID)
     {
@@ -279,9 +293,16 @@ void OrphanManager::Age(float seconds)
     for (Record& orphan : mOrphans)
     {
         orphan.age += seconds;
+        if (orphan.sinkingSpeed > 0)
+        {
+            Viz::Object& object = orphan.visual->GetVizObject();
+            Math::Matrix43f sunk = object.GetTransform();
+            sunk.row[3].y -= orphan.sinkingSpeed * seconds;
+            object.SetTransform(sunk);
+        }
     }
-    std::erase_if(mOrphans, [this](const Record& orphan) {
-        const bool isOver = mLifetime > 1e-6f && orphan.lifetime <= orphan.age;
+    std::erase_if(mOrphans, [](const Record& orphan) {
+        const bool isOver = orphan.lifetime > 1e-6f && orphan.lifetime <= orphan.age;
         if (isOver)
         {
             DestroyVisual(*orphan.visual);

@@ -43,13 +43,16 @@ public:
     /// Has the view manager destroy them.
     void Clear();
 
-    /// Forgets a visual that is going anyway. False: it is none of its own.
-    bool Remove(const PhysicsVisual& visual);
+    /// Forgets a visual that is going anyway, one of its own or one that these have broken off.
+    void Remove(const PhysicsVisual& visual);
 
     /// Breaks a rig off. addsRig: with those of its bodies too that the source does not have in play. The
     /// event, unless it is invalid, is triggered on the part. When there is no room for another, the part
     /// just vanishes, and that is no failure.
     bool Orphan(PhysicsVisual& source, Animator& animator, const char* rigName, bool addsRig, dca::Key event);
+
+    /// Those of a visual that is going sink into the ground beside it, and are gone after so many seconds.
+    void Sink(const PhysicsVisual& source, float seconds);
 
     /// Once a frame, after the step.
     void Update(float seconds);
@@ -59,6 +62,8 @@ private:
     {
         PhysicsVisual* visual;
         float score, age, lifetime;
+        const PhysicsVisual* source; // null when that has gone
+        float sinkingSpeed = 0;      // 0 until it goes
     };
 
     bool HasRoom() const;

@@ -154,6 +154,22 @@ private:
     bool mAddsRig;
 };
 
+class PhysicsOrphansSink final : public PhysicsCommandBase
+{
+public:
+    PhysicsOrphansSink() : PhysicsCommandBase({"seconds"}) {}
+
+private:
+    void Run(const Parameters& parameters, dca::Context* any) const override
+    {
+        const DcaContext* context = CheckContext(any);
+        if (float seconds = 0; context && GetNumbers(parameters, 0, &seconds))
+        {
+            OrphanManager::GetFor(context->animator->GetBlueprint()).Sink(*context->visual, seconds);
+        }
+    }
+};
+
 class PhysicsRigCommand : public PhysicsCommandBase
 {
 public:
@@ -390,6 +406,7 @@ bool RegisterPhysicsCommands()
     }
     commands->RegisterFunction("physics_orphan", std::make_unique<PhysicsOrphan>(true));
     commands->RegisterFunction("physics_rig_orphan_no_add", std::make_unique<PhysicsOrphan>(false));
+    commands->RegisterFunction("physics_orphans_sink", std::make_unique<PhysicsOrphansSink>());
     commands->RegisterFunction("physics_rig_transition", std::make_unique<PhysicsRigTransition>());
     commands->RegisterFunction("physics_rig_add", std::make_unique<PhysicsRigAdd>());
     commands->RegisterFunction("physics_rig_subtract", std::make_unique<PhysicsRigSubtract>());

@@ -28,6 +28,7 @@ struct Character
     size_t armySquads;     // go together to the enemy's camp: so many at first, later all who are ready
     float pauseSeconds;    // between two attacks
     float cautionSeconds;  // after it has seen enemies at a supply point, until it sends somebody there alone
+    bool callsHelp;        // from everywhere, when enemies stand before the headquarters
     bool choosesFights;
 };
 
@@ -36,14 +37,14 @@ namespace
 constexpr Character Characters[] = {
     // Easy lets one look round for eight minutes, leaves two thirds of the map alone, and comes squad by
     // squad.
-    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 0, 0, false},
+    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 0, 0, false, false},
     // Normal holds what lies near its camp, and attacks with a small army.
-    {3, 0, 240, 0, 10, 0.3f, 0.4f, 1, 3, 120, 0, false},
+    {3, 0, 240, 0, 10, 0.3f, 0.4f, 1, 3, 120, 0, true, false},
     // Hard goes for most of the map. Its first attack can be held, and each later one is stronger.
-    {2, 0, 150, 15, 20, 0.4f, 0.8f, 2, 3, 120, 120, false},
+    {2, 0, 150, 15, 20, 0.4f, 0.8f, 2, 3, 120, 120, true, false},
     // Expert wants all of it, attacks as soon as it can, and knows which fights to look for and which to
     // leave.
-    {1, 0, 0, 0, 100, 0.4f, 1, 8, 3, 0, 20, true},
+    {1, 0, 0, 0, 100, 0.4f, 1, 8, 3, 0, 20, true, true},
 };
 constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
 
@@ -61,6 +62,7 @@ constexpr float HelpRadius = 90;        // within it, squads join a fight
 constexpr float SafeDistance = 32;      // just beyond the range of rifles
 constexpr float FightTolerance = 15;    // enemies move
 constexpr float HopelessOdds = 0.5f;
+constexpr float SafeOdds = 1.5f; // with which defenders win
 
 OrderQueue& GetOrders(const Squad* squad)
 {
@@ -362,18 +364,28 @@ void ComputerPlayer::Withdraw(Squads squads, const Outlook& outlook, PlayerOrder
     }
 }
 
+/// Who is near helps the headquarters. Except on easy others come, too, the nearest first, until they are
+/// enough.
 void ComputerPlayer::Defend(const Outlook& outlook, Squads& free, PlayerOrders& orders)
 {
     for (const Entity* building : outlook.headquarters)
     {
         const Place home = PlaceOf(building);
+        const auto getDistance = [=](const Squad* squad) { return Flat::Distance(PlaceOf(squad), home); };
         const Entity* enemy = FindNearest(outlook.enemies, home);
         if (!enemy || Flat::Distance(PlaceOf(enemy), home) > HomeRadius)
         {
             continue;
         }
-        Squads helpers = TakeIf(
-            free, [=](const Squad* squad) { return Flat::Distance(PlaceOf(squad), home) < HomeRadius; });
+        const float needed =
+            GetCharacter().callsHelp ? SafeOdds * outlook.GetEnemyWorth(home, HomeRadius + FightRadius) : 0;
+        std::ranges::stable_sort(free, {}, getDistance);
+        float called = 0;
+        Squads helpers = TakeIf(free, [&](Squad* squad) {
+            const bool comes = getDistance(squad) < HomeRadius || called < needed;
+            called += comes ? outlook.GetWorth({squad}) : 0;
+            return comes;
+        });
         std::erase_if(helpers, [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; });
         Send(helpers, PlaceOf(enemy), FightTolerance, orders);
     }

@@ -95,6 +95,24 @@ TEST(ComputerPlayer, HardsFirstAttackCanBeHeld)
     }
 }
 
+/// Its army stands far in front of the headquarters when four squads have got past it.
+TEST(ComputerPlayer, BringsItsArmyHomeAgainstARush)
+{
+    for (const uint32_t difficulty : {1, 2, 3})
+    {
+        Skirmish match({.difficulties = {difficulty, difficulty}});
+        match.Begin();
+        match.computers[1]->Stop();
+        match.RunSeconds(110);
+        for (const float aside : {-12.0f, -4.0f, 4.0f, 12.0f})
+        {
+            SpawnRifles(match, 1, {-112 + aside, -112 - aside});
+        }
+        match.RunSeconds(120);
+        EXPECT_TRUE(HasHeadquarters(*match.GetPlayer(0))) << "level " << difficulty;
+    }
+}
+
 TEST(ComputerPlayer, SpendsWhatItGets)
 {
     for (const uint32_t difficulty : {1, 2, 3})

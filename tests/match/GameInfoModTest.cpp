@@ -138,6 +138,19 @@ TEST(GameInfoMod, HandsTheSetupOver)
     EXPECT_EQ(setup.GetPlayers()[1].name, u"Änne");
 }
 
+TEST(GameInfoMod, AMapWithFixedPlacesKeepsThemWhateverTheOptionSays)
+{
+    constexpr uint32_t startingPlaces = 0x534C4F43;
+    for (const bool isFixed : {false, true})
+    {
+        GameInfo info = MakeSkirmish();
+        info.SetOption(startingPlaces, 0);
+        info.scenario.hasFixedStartingLocations = isFixed;
+        info.ApplyToModSetup();
+        EXPECT_EQ(ModInterface::i()->SetupGet()->GetOptionValue(startingPlaces), isFixed ? 1 : 0);
+    }
+}
+
 TEST(GameInfoMod, AReplayHasTheSeedThatTheModWasGiven)
 {
     Fault::TestLog log;

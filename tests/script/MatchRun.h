@@ -71,10 +71,6 @@ public:
     {
         GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc(map, true, -1));
         GetSetup().gameType = GameInfo::Skirmish;
-        if (GetSetup().scenario.hasFixedStartingLocations) // as the lobby does
-        {
-            GetSetup().SetOption(dbChannel("SLOC"), 1);
-        }
         std::swap(GetSetup().GetPlayer(0), GetSetup().GetPlayer(human));
         for (uint32_t i = 0; i < GetSetup().GetPlayerCount(); ++i)
         {

@@ -6,6 +6,7 @@
 #include "kits/pack/SetupInterface.h"
 #include "match/setup/AppServices.h"
 #include "match/setup/GameInfo.h"
+#include "match/setup/MatchSettings.h"
 
 namespace
 {
@@ -349,6 +350,10 @@ void GameInfo::ApplyToModSetup()
     for (const Option& option : options)
     {
         mod->SetOptionValue(option.id, int32_t(option.value));
+    }
+    if (scenario.hasFixedStartingLocations) // also when no lobby has said so
+    {
+        mod->SetOptionValue(MatchSettings::StartingLocations, MatchSettings::FixedLocations);
     }
     seedInUse = gameType == Skirmish && randomSeed == -1 ? GetMinutesOfDay() : randomSeed;
     mod->SetRandomSeed(seedInUse);

@@ -54,7 +54,7 @@ bool AppLoadingForm::BeginModSetup()
     return false;
 }
 
-/// The one of the last time; on a new machine there is none, and the player gets the machine's name.
+/// The one of the last time; on a new machine there is none, and the player is called as he logs in.
 void AppLoadingForm::SelectPlayerProfile()
 {
     PlayerProfileMan& profiles = *PlayerProfileMan::Get();
@@ -67,7 +67,7 @@ void AppLoadingForm::SelectPlayerProfile()
     {
         return;
     }
-    if (profiles.GetProfileCount() == 0 && !profiles.CreateProfile(Plat::System::GetComputerName()))
+    if (profiles.GetProfileCount() == 0 && !profiles.CreateProfile(Plat::System::GetLoginName()))
     {
         dbTimeStampedTracefAux("SFE -- failed to create 'UIFE' profile.");
     }

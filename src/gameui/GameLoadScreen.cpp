@@ -124,7 +124,10 @@ void GameLoadScreen::ShowScenario()
 
 void GameLoadScreen::ShowTip()
 {
+    const ScenarioDesc& scenario = mMatch.GetInfo().scenario;
     LuaConfig tips;
+    tips.SetBoolean("isSkirmish",
+                    scenario.scenarioType == ScenarioDesc::Multiplayer && scenario.operationMapType == 0);
     if (!LuaConfigSave::LoadLua(tips, "DATA:tipsConfig.lua"))
     {
         mTip.Hide();

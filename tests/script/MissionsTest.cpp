@@ -169,15 +169,18 @@ TEST(Mission, TheTutorialGoesOnWhenALessonIsLearned)
     EXPECT_EQ(GetNumber(run, "done"), 1) << "the campaign would offer it again";
 }
 
-TEST(Mission, TheVillageIsNotHeldFromAfar)
+TEST(Mission, TheVillageIsHeldByItsFlag)
 {
     MatchRun run;
     ASSERT_TRUE(run.StartMission("m1"));
     run.Play(50 * World::FramesPerSecond);
     EXPECT_EQ(GetNumber(run, "held"), 0);
-    run.Run("Vesk_DoString([[Mission_Spawn('tank', me, 'village')]])");
-    run.Play(10 * World::FramesPerSecond);
-    EXPECT_NEAR(GetNumber(run, "held"), 10, 1);
+    run.Run("Vesk_DoString([[tank = Mission_Spawn('tank', me, 'village', 5, 0)]])");
+    run.Play(20 * World::FramesPerSecond);
+    EXPECT_NEAR(GetNumber(run, "held"), 13, 2); // it takes seven seconds to raise
+    run.Run("Vesk_DoString([[Cmd_Move(tank, Mission_Place('point_1'))]])");
+    run.Play(15 * World::FramesPerSecond);
+    EXPECT_NEAR(GetNumber(run, "held"), 28, 2);
 }
 
 TEST(Mission, AfterTheLastCinematicThePlayerSeesHisOwnAndNotUnknownLand)
@@ -315,55 +318,60 @@ TEST(Mission, TheWavesOfTheOperationComeForTheHumansOnEitherBank)
     }
 }
 
-TEST(Mission, TheOperationSendsMoreAgainstWhoHoldsSupplyPointsEarly)
+TEST(Mission, EachWaveOfTheOperationIsStrongerThanTheLast)
 {
     MatchRun run;
-    ASSERT_TRUE(run.StartSkirmish("4p_wall"));
-    run.Play(2);
-    Player& player = *World::Current()->GetPlayerManager().GetPlayerAt(0);
-    const auto takePoint = [&] {
-        for (Entity* entity : World::Current()->GetEntities())
+    ASSERT_TRUE(run.StartSkirmish("4p_wall", 0, 1));
+    const auto getWorth = [] { // of both sides, and only the waves grow
+        float worth = 0;
+        for (const Squad* squad : World::Current()->GetSquads())
         {
-            if (!entity->GetOwner() && std::string_view(entity->GetBlueprintName()) == "ebps\\halvorn\\point")
-            {
-                player.AddEntity(entity);
-                return;
-            }
+            worth += float(squad->GetBlueprint()->QueryBag<SquadBag>().cost);
         }
+        return worth;
     };
-    const auto countSquads = [&](int wave) {
-        const std::string code = "wave = " + std::to_string(wave) + " squads = CountSquads()";
-        EXPECT_TRUE(run.GetMissionScript().RunString(code.c_str(), false));
-        return GetNumber(run, "squads");
-    };
-    takePoint();
-    EXPECT_EQ(countSquads(2), 2) << "one for each defender";
-    EXPECT_EQ(countSquads(3), 2);
-    takePoint();
-    EXPECT_EQ(countSquads(2), 3);
-    EXPECT_EQ(countSquads(3), 4);
-    EXPECT_EQ(countSquads(4), 3) << "with the first tank";
+    float last = 0;
+    for (int wave = 1; wave <= 10; ++wave)
+    {
+        const float before = getWorth();
+        ASSERT_TRUE(run.GetMissionScript().RunString("SendWave()", false));
+        EXPECT_GT(getWorth() - before, last) << wave;
+        last = getWorth() - before;
+    }
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
 }
 
-TEST(Mission, TheOperationIsLostWithTheLastHeadquarters)
+TEST(Mission, OperationsEndWithTheLastHeadquartersOfASide)
 {
-    MatchRun run;
-    ASSERT_TRUE(run.StartSkirmish("4p_wall"));
-    run.Play(2);
-    const std::vector<Entity*> entities = World::Current()->GetEntities();
-    const Player& player = *World::Current()->GetPlayerManager().GetPlayerAt(0);
-    for (Entity* entity : entities)
+    for (const char* map : {"4p_wall", "8p_road"})
     {
-        const bool isOurs = entity->GetOwner() && entity->GetOwner()->GetTeam() == player.GetTeam();
-        if (isOurs && std::string_view(entity->GetBlueprintName()).starts_with("ebps\\halvorn\\headquarters"))
+        for (const int loser : {0, 1})
         {
-            entity->Kill();
+            SCOPED_TRACE(std::string(map) + ", team " + std::to_string(loser));
+            MatchRun run;
+            ASSERT_TRUE(run.StartSkirmish(map));
+            run.Play(2);
+            std::vector<Entity*> camps;
+            for (Entity* entity : World::Current()->GetEntities())
+            {
+                const std::string_view name = entity->GetBlueprintName();
+                if (entity->GetOwner() && entity->GetOwner()->GetTeam() == loser &&
+                    name.starts_with("ebps\\halvorn\\headquarters"))
+                {
+                    camps.push_back(entity);
+                }
+            }
+            for (Entity* camp : camps)
+            {
+                EXPECT_FALSE(run.GetMatch().IsMatchOver());
+                camp->Kill();
+                run.Play(2 * World::FramesPerSecond);
+            }
+            EXPECT_TRUE(run.GetMatch().IsMatchOver());
+            EXPECT_EQ(run.GetMatch().GetEnd().won, loser == 1);
+            EXPECT_FALSE(run->log.Contains(".vesk:"));
         }
     }
-    EXPECT_FALSE(player.GetSquads().empty());
-    run.Play(2 * World::FramesPerSecond);
-    EXPECT_TRUE(player.IsPlayerDead());
-    EXPECT_FALSE(run->log.Contains(".vesk:"));
 }
 
 TEST(Mission, InTheBattleOfTanksLossesAreReplacedAndNothingIsBought)

@@ -28,11 +28,13 @@ road {
 track { along = { { -58, -75 }, { -22, -84 }, { 28, -88 }, { 66, -74 }, { 92, -50 }, { 92, -8 }, { 96, 42 }, { 92, 88 } } }
 track { along = { beside(60, 0), beside(62, -20), { 6, 66 }, { -34, 74 } } }
 
+local Square = beside(52, -12)
 point { at = { 0, 0 }, level = 0 }
-point { at = { { -78, 26 }, { 78, -26 }, { -22, -72 }, { 22, 72 } } }
+point { at = { { -78, 26 }, { 78, -26 }, { -22, -72 }, Square } }
 
--- the village: a street, farms behind it, gardens with walls
-house { at = { beside(33, -12), beside(45, -12.5), beside(72, -12), beside(84, -13) }, kind = "house" }
+-- the village: a street with a square, farms behind it, gardens with walls
+paint { at = Square, radius = 11, ground = "gravel", share = 0.8, edge = 5 }
+house { at = { beside(33, -12), beside(72, -12), beside(84, -13) }, kind = "house" }
 house { at = { beside(34, 13), beside(55, 13), beside(67, 12.5), beside(79, 13) }, kind = "house" }
 house { at = { beside(38, -29), beside(54, -25), beside(62, 30) }, kind = "farmhouse" }
 wall { along = { beside(30, -22), beside(28, -36), beside(42, -41), beside(48, -36) } }
@@ -43,7 +45,7 @@ for row = 0, 2 do
         tree { at = beside(46 + 6 * place + row, 48 + 6 * row - place), kind = "birch" }
     end
 end
-marker { name = "village", at = { 43, 42 }, radius = 25 }
+marker { name = "village", at = Square }
 marker { name = "wave", at = { 70, 70 }, radius = 10 } -- in front of the second camp
 
 -- our bank: the ferryman's house, the brickworks

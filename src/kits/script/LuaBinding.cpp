@@ -219,6 +219,11 @@ void ParmTraits<LuaConfig::RefFunction>::Push(const LuaConfig::RefFunction& valu
     luax_getref(L, value);
 }
 
+bool IsMissing(lua_State* L, int index)
+{
+    return lua_isnoneornil(L, index);
+}
+
 int GetStackHeight(lua_State* L)
 {
     return lua_gettop(L);

@@ -389,6 +389,7 @@ void Battlefield::DrawWorld(RenderProxy& proxy)
     if (mHud.IsVisible() && World::Current())
     {
         MarkSupplyPoints(*world);
+        MarkGoal(*world);
         MarkSelection(*world);
         const bool isOver = mHud.GetSecondsToLeave() > 0; // nobody goes anywhere any more
         if (SystemConfig::GetSetting("ShowPaths") == 1 && !isOver)
@@ -436,6 +437,15 @@ void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
             MarkRing(view, entity->GetPosition(), radius,
                      mHud.GetSideColour(mHud.GetSight().FindPointOwner(*entity)) & 0xA0FFFFFF);
         }
+    }
+}
+
+void Battlefield::MarkGoal(SimVisInterface& view) const
+{
+    constexpr float radius = 10; // round the ring of a supply point
+    if (const std::optional<Math::Vector3f> place = mHud.GetGoal().place)
+    {
+        MarkRing(view, *place, radius, Hud::GoalColour & 0xC0FFFFFF);
     }
 }
 

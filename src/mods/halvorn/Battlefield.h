@@ -85,6 +85,7 @@ private:
     bool Project(const Math::Vector3f& place, Math::Vector2f& point) const;
 
     // What lies on the ground.
+    void MarkGoal(SimVisInterface&) const;
     void MarkSupplyPoints(SimVisInterface& view) const;
     void MarkSelection(SimVisInterface& view) const;
     void MarkPaths(SimVisInterface& view) const;

@@ -685,6 +685,11 @@ std::u16string Hud::GetReasonText() const
     World* world = World::Current();
     const Player* local = GetLocalPlayer();
     const bool hasWon = HasWon(), hasLost = local && local->GetResult() == int(PlayerResult::Killed);
+    const Direction::Reason& told = mSimulation.GetDirection().reason;
+    if (const int text = hasWon ? told.won : told.lost; local && text != 0)
+    {
+        return Localizer::GetString(text);
+    }
     if (!world || mSimulation.IsCampaign() || (!hasWon && !hasLost) || IsEverybodyBeaten(*world))
     {
         return {};

@@ -32,6 +32,8 @@ public:
     /// After so long without an answer to the question at the end the match is left.
     static constexpr float LeaveSeconds = 30;
 
+    static constexpr MathPrim::PackedColour GoalColour = 0xFFFFD040;
+
     /// Letters for the squads that can be made, in their order.
     static constexpr char BuildKeys[] = {'Q', 'W'};
 

@@ -364,7 +364,7 @@ void HudPanels::ShowGoal()
     {
         return;
     }
-    const auto [text, number, count] = mShownGoal;
+    const auto& [text, number, count, place] = mShownGoal;
     mGoal.SetVisible(text != 0);
     mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), FormatTime(number),
                                                    Localizer::Number(count))

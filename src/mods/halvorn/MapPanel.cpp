@@ -146,6 +146,7 @@ void MapPanel::Draw(RenderProxy& proxy)
     mMap->ClearTexts();
     MarkForces(proxy);
     MarkAlerts();
+    MarkGoal();
     mMap->Render();
 }
 
@@ -256,6 +257,15 @@ void MapPanel::MarkAlerts()
     {
         const float phase = mark.age - float(int(mark.age));
         mMap->AddCircle(mark.place, widest * (1 - phase) + 3, mark.colour, false, false, true);
+    }
+}
+
+void MapPanel::MarkGoal()
+{
+    constexpr float radius = 13; // round the circle of a supply point
+    if (const std::optional<Math::Vector3f> place = mHud.GetGoal().place)
+    {
+        mMap->AddCircle(*place, radius, Hud::GoalColour, false, false, true);
     }
 }
 }

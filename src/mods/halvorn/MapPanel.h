@@ -46,6 +46,7 @@ private:
                   RenderProxy& proxy);
     void MarkPoint(const Entity& point);
     void MarkAlerts();
+    void MarkGoal();
     Math::Vector3f GetPlace(const Plat::InputEvent& event) const;
 
     Hud& mHud;

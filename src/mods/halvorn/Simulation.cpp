@@ -12,8 +12,7 @@ namespace Halvorn
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNS");
-constexpr uint32_t DataVersion = 4, FirstVersionWithDirection = 2, FirstVersionWithCount = 3,
-                   FirstVersionWithReplacing = 4;
+constexpr uint32_t DataVersion = 5, FirstVersionWithDirection = 2;
 constexpr uint32_t StartingPlaces = dbChannel("SLOC"), StartingSupplies = dbChannel("RSST"),
                    StartingPoints = dbChannel("VPTK");
 constexpr int32_t RandomPlaces = 0;
@@ -269,7 +268,7 @@ void Simulation::LoadGame(Chunky& in)
     mDirection = {};
     if (version >= FirstVersionWithDirection)
     {
-        mDirection.Load(in, version >= FirstVersionWithCount, version >= FirstVersionWithReplacing);
+        mDirection.Load(in, version);
     }
     in.PopChunk();
 }

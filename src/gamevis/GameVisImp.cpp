@@ -8,6 +8,7 @@
 #include "gamevis/NightFlares.h"
 #include "kits/core/DebugRender.h"
 #include "kits/host/Options.h"
+#include "kits/task/Scheduler.h"
 #include "kits/tone/Tone.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/ShotActions.h"
@@ -17,11 +18,13 @@
 #include "nis/GameNIS.h"
 #include "nis/clips/NISRecorder.h"
 #include "renderanim/FrameHooks.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
+#include "scene/ShadowScene.h"
 #include "scene/weather/Atmosphere.h"
 #include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/dispatch/AnimatorFactoryImp.h"
@@ -49,7 +52,12 @@ GameVisImp::~GameVisImp()
     }
     SystemConfig::UnregisterCallback(mSettings);
     ShaderStats::Instance().StopRecording();
-    GameView::ambientEffects = true; // what a script has hidden, the next match shows
+
+    // What scripts and developers have changed, the next match doesn't know.
+    ViewSwitches::Get() = {};
+    ShadowSettings::Get() = {};
+    RenderConfig::Get().Restore();
+    XThread::SetEnableFork(true);
 }
 
 void GameVisImp::Setup(GEWorld& world)
@@ -103,7 +111,7 @@ void GameVisImp::PreUpdate()
     if (FXManager* effects = FXManager::Instance())
     {
         effects->BeginFrame();
-        FXVizObject::drawsAmbient = GameView::ambientEffects;
+        FXVizObject::drawsAmbient = ViewSwitches::Get().ambientEffects;
     }
     if (mView)
     {

@@ -28,9 +28,6 @@ std::optional<PlayerColour> FindPlayerColour(uint32_t playerId);
 /// Yellow for an unknown player.
 MathPrim::Colour GetPlayerColour(uint32_t playerId);
 
-/// For developers. Off, models keep the colours of their files.
-inline bool showsTeamColours = true;
-
 /// Between matches.
 void ForgetPlayerColours();
 

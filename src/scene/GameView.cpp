@@ -16,12 +16,6 @@
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
-bool GameView::ambientEffects = true;
-bool GameView::designerSplats = false;
-bool GameView::showOccluderBoxes = false;
-bool GameView::wireframe[2] = {};
-bool GameView::overdraw[2] = {};
-
 GameView::GameView(GEWorld* world)
     : mWorld(world), mFade(std::make_unique<ScreenFade>()), mSplashes(std::make_unique<RainSplashMaker>())
 {

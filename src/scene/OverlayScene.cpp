@@ -1,16 +1,14 @@
 #include "scene/OverlayScene.h"
 
 #include "kits/draw/Device.h"
+#include "renderanim/ViewSwitches.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 #include "scene/ScreenQuad.h"
 
-DebugOverlay OverlayScene::shadows{.x = 0.03f};
-DebugOverlay OverlayScene::reflections{.x = 0.36f};
-
 namespace
 {
-MathPrim::Rect2f GetPlace(const DebugOverlay& overlay)
+MathPrim::Rect2f GetPlace(const ViewSwitches::Overlay& overlay)
 {
     const float size = std::max(overlay.size, 0.0f);
     return {overlay.x, overlay.x + size, overlay.y, overlay.y + size};
@@ -20,6 +18,8 @@ MathPrim::Rect2f GetPlace(const DebugOverlay& overlay)
 void OverlayScene::Render()
 {
     mOwner.GetScreenFade()->Draw();
+    const ViewSwitches::Overlay &shadows = ViewSwitches::Get().shadows,
+                                &reflections = ViewSwitches::Get().reflections;
     sp::Device* device = sp::Device::Instance();
     if (!device || !(shadows.isShown || reflections.isShown))
     {

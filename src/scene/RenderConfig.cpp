@@ -67,6 +67,14 @@ void RenderConfig::ReadSettings()
     waterReflection = SystemConfig::GetSetting("Reflections") != 0;
 }
 
+void RenderConfig::Restore()
+{
+    mShadowFiltering = 1;
+    waterReflectionLevel = 1;
+    ReadSettings();
+    ReadDetailSettings();
+}
+
 void RenderConfig::ReadDetailSettings()
 {
     SetShrubsDetail(SystemConfig::GetSetting("shrubsDetail"));

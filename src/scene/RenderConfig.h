@@ -23,6 +23,9 @@ public:
     /// Takes over the player's choice; cinematics and developers may change it.
     void ReadSettings();
 
+    /// As the player has chosen, whatever cinematics and developers have changed.
+    void Restore();
+
     /// "shrubsDetail"; "TreeDetail", by which leaves take finer or coarser shadows; and "ModelDetail", by
     /// which models grow simpler from half to twice the usual distance.
     void ReadDetailSettings();

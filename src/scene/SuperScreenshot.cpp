@@ -4,19 +4,17 @@
 
 #include "kits/fault/Format.h"
 #include "kits/host/Time.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/texture/Screenshot.h"
 #include "scene/SceneList.h"
 #include "scene/WorldScene.h"
 
-uint32_t SuperScreenshot::tiles = 4;
-uint32_t SuperScreenshot::intervalMs = 0;
-bool SuperScreenshot::saveEach = false;
-
 void SuperScreenshot::CaptureWhenDue()
 {
     static uint32_t last = 0, number = 0;
+    const ViewSwitches& switches = ViewSwitches::Get();
     const uint32_t now = Plat::Time::GetTimeMilliseconds();
-    if (intervalMs == 0 || now - last < intervalMs)
+    if (switches.screenshotInterval == 0 || now - last < switches.screenshotInterval)
     {
         return;
     }
@@ -25,13 +23,14 @@ void SuperScreenshot::CaptureWhenDue()
     if (scene && scene->active)
     {
         last = now;
-        Capture(*scene, saveEach ? Fault::Format("Timed%04u", ++number).c_str() : "Timed");
+        Capture(*scene,
+                switches.savesEachScreenshot ? Fault::Format("Timed%04u", ++number).c_str() : "Timed");
     }
 }
 
 bool SuperScreenshot::Capture(WorldScene& scene, const char* name)
 {
-    const uint32_t count = std::clamp(tiles, 1u, 32u);
+    const uint32_t count = std::clamp(ViewSwitches::Get().superScreenshotTiles, 1u, 32u);
     const MathPrim::Camera whole = scene.GetView().GetCamera();
     bool isGood = true;
     for (uint32_t row = 0; row < count; ++row)

@@ -5,14 +5,10 @@
 class WorldScene;
 
 /// An image of the world in more pixels than the screen has: the screen shows one tile after the other, and
-/// each is saved.
+/// each is saved. ViewSwitches say how many, and when.
 class SuperScreenshot
 {
 public:
-    static uint32_t tiles;      // along each side
-    static uint32_t intervalMs; // between screenshots that are taken by themselves; 0: none are
-    static bool saveEach;       // of these; otherwise each takes the place of the one before
-
     /// Saves "NAME_Row 0_Col 0.tga" and so on into the folder of screenshots. False when one can't be
     /// written. Within a frame, outside all scenes.
     static bool Capture(WorldScene& scene, const char* name);

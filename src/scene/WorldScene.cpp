@@ -6,6 +6,7 @@
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Scopes.h"
 #include "kits/world/SimTerrain.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/CoveredUnits.h"
 #include "scene/FogOfWar.h"
@@ -157,10 +158,10 @@ void WorldScene::DrawObjects(std::span<Viz::Object* const> objects)
         if (!manager->GetRecord(objects[i]->index).removed)
         {
             const bool isGround = layer == groundLayer;
-            const sp::TechniqueScope lines(device, wireframe, GameView::wireframe[isGround]);
-            const sp::TechniqueScope layers(device, overdraw, GameView::overdraw[isGround]);
+            const sp::TechniqueScope lines(device, wireframe, ViewSwitches::Get().wireframe[isGround]);
+            const sp::TechniqueScope layers(device, overdraw, ViewSwitches::Get().overdraw[isGround]);
             objects[i]->Render(mView);
-            if (GameView::showOccluderBoxes)
+            if (ViewSwitches::Get().occluderBoxes)
             {
                 constexpr const char* display = "OccCullOBB";
                 const auto box = OBB::FromMinMax(objects[i]->box.min, objects[i]->box.max);

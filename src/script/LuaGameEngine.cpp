@@ -9,6 +9,7 @@
 #include "kits/vault/Path.h"
 #include "kits/world/PropertyBags.h"
 #include "renderanim/PlayerColours.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/anim/Pose.h"
 #include "renderanim/scars/ScarManager.h"
 #include "renderanim/structures/MergedMesh.h"
@@ -54,6 +55,11 @@ namespace
 const char* Describe(bool isOn)
 {
     return isOn ? "enabled" : "disabled";
+}
+
+template<bool ViewSwitches::*Switch> void Flip()
+{
+    ViewSwitches::Get().*Switch = !(ViewSwitches::Get().*Switch);
 }
 
 void SetCulling(bool isAggressive)
@@ -148,32 +154,20 @@ bool LuaGameEngine::RegisterFunctions(LuaConfig& state)
     return true;
 }
 
-bool LuaGameEngine::UnregisterFunctions(LuaConfig& state)
-{
-    OverlayScene::shadows.isShown = OverlayScene::reflections.isShown = false;
-    SuperScreenshot::intervalMs = 0;
-    SuperScreenshot::saveEach = false;
-    ShadowSettings::Get().isOff = ShadowSettings::Get().farMap.override = false;
-    ShadowSettings::Get().resolution = 0;
-    RenderConfig::Get().SetShadowFiltering(1);
-    RenderConfig::Get().waterReflectionLevel = 1;
-    return ScriptLibrary::UnregisterFunctions(state);
-}
-
 void LuaGameEngine::BindView(LuaConfig& state)
 {
-    const auto flip = [](bool(&flags)[2]) { flags[0] = flags[1] = !flags[0]; };
-    Bind(state, "VIS_OccCullToggleOBB", [] { GameView::showOccluderBoxes = !GameView::showOccluderBoxes; });
-    Bind(state, "VIS_Wireframe", [flip] { flip(GameView::wireframe); });
-    Bind(state, "VIS_Overdraw", [flip] { flip(GameView::overdraw); });
-    Bind(state, "VIS_TeamColour", [] { ra::showsTeamColours = !ra::showsTeamColours; });
+    const auto flipBoth = [](bool(&flags)[2]) { flags[0] = flags[1] = !flags[0]; };
+    Bind(state, "VIS_OccCullToggleOBB", &Flip<&ViewSwitches::occluderBoxes>);
+    Bind(state, "VIS_Wireframe", [flipBoth] { flipBoth(ViewSwitches::Get().wireframe); });
+    Bind(state, "VIS_Overdraw", [flipBoth] { flipBoth(ViewSwitches::Get().overdraw); });
+    Bind(state, "VIS_TeamColour", &Flip<&ViewSwitches::teamColours>);
     BindTool(state, "SS_Interval", [](unsigned milliseconds) {
         dbTimeStampedTracefAux("SUPERSCREENSHOT -- Set capture interval to %d ms.", milliseconds);
-        SuperScreenshot::intervalMs = milliseconds;
+        ViewSwitches::Get().screenshotInterval = milliseconds;
     });
     Bind(state, "SS_Individual", [](bool isOn) {
         dbTimeStampedTracefAux("SUPERSCREENSHOT -- Individual frame saving is %s.", Describe(isOn));
-        SuperScreenshot::saveEach = isOn;
+        ViewSwitches::Get().savesEachScreenshot = isOn;
     });
     BindTool(state, "LAO_Dump", [] {
         if (const LocalAOManager* shades = LocalAOManager::Get())
@@ -203,8 +197,8 @@ void LuaGameEngine::BindView(LuaConfig& state)
 
 void LuaGameEngine::BindResources(LuaConfig& state)
 {
-    Bind(state, "ra_mergedMeshAllowSplit", [] { ra::MergedMesh::allowSplit = !ra::MergedMesh::allowSplit; });
-    Bind(state, "ra_mergedMeshForceSplit", [] { ra::MergedMesh::forceSplit = !ra::MergedMesh::forceSplit; });
+    Bind(state, "ra_mergedMeshAllowSplit", &Flip<&ViewSwitches::mergedMeshesMaySplit>);
+    Bind(state, "ra_mergedMeshForceSplit", &Flip<&ViewSwitches::mergedMeshesSplit>);
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
     BindTool(state, "sp_dumpresources", DumpResources);
     BindTool(state, "texture_statsdump", ra::LogTextureUsage);
@@ -252,17 +246,17 @@ void LuaGameEngine::BindModels(LuaConfig& state)
     Bind(state, "os_togglegc", flipFlag(&Manager::collection, "OBJECTSCAR -- Garbage collection %s."));
     Bind(state, "os_togglegcnotification",
          flipFlag(&Manager::collectionNotification, "OBJECTSCAR -- Garbage collection notification %s."));
-    Bind(state, "ee_bigheadmode", [] { ra::SetBigHeadMode(!ra::GetBigHeadMode()); });
+    Bind(state, "ee_bigheadmode", &Flip<&ViewSwitches::bigHeads>);
 }
 
 namespace
 {
-auto Show(DebugOverlay& overlay)
+auto Show(ViewSwitches::Overlay& overlay)
 {
     return [&overlay](const Argument& isOn) { overlay.isShown = isOn.AsSwitch(overlay.isShown); };
 }
 
-auto Place(DebugOverlay& overlay)
+auto Place(ViewSwitches::Overlay& overlay)
 {
     return [&overlay](float x, float y) {
         overlay.x = x;
@@ -270,7 +264,7 @@ auto Place(DebugOverlay& overlay)
     };
 }
 
-auto Resize(DebugOverlay& overlay)
+auto Resize(ViewSwitches::Overlay& overlay)
 {
     return [&overlay](float size) { overlay.size = size; };
 }
@@ -286,7 +280,7 @@ auto Note(const char* command)
 
 void LuaGameEngine::BindShadows(LuaConfig& state)
 {
-    DebugOverlay& overlay = OverlayScene::shadows;
+    ViewSwitches::Overlay& overlay = ViewSwitches::Get().shadows;
     Bind(state, "shadowmap_toggle", [](const Argument& isOn) {
         bool& isOff = ShadowSettings::Get().isOff;
         isOff = !isOn.AsSwitch(!isOff);
@@ -325,7 +319,7 @@ void LuaGameEngine::BindShadows(LuaConfig& state)
 
 void LuaGameEngine::BindReflections(LuaConfig& state)
 {
-    DebugOverlay& overlay = OverlayScene::reflections;
+    ViewSwitches::Overlay& overlay = ViewSwitches::Get().reflections;
     const auto enable = [](const Argument& isOn) {
         bool& isReflecting = RenderConfig::Get().waterReflection;
         isReflecting = isOn.AsSwitch(isReflecting);

@@ -37,7 +37,6 @@ class LuaGameEngine final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;
-    bool UnregisterFunctions(LuaConfig& state) override;
 
 private:
     void BindView(LuaConfig& state);

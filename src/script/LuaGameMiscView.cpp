@@ -13,6 +13,7 @@
 #include "kits/world/vesk/LuaTraits.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/texture/TextureSet.h"
 #include "scene/FogOfWar.h"
 #include "scene/GameView.h"
@@ -133,7 +134,7 @@ Dirt::TT::RenderComposite* FindGroundLayers()
 
 void SetDesignerSplatsVisible(bool isVisible)
 {
-    GameView::designerSplats = isVisible;
+    ViewSwitches::Get().designerSplats = isVisible;
     if (Dirt::TT::RenderComposite* layers = FindGroundLayers())
     {
         layers->GetSplatCompositor().ShowDesignerSplats(isVisible);
@@ -204,7 +205,8 @@ void LuaGameMisc::BindView(LuaConfig& state)
             effects->Spawn(name, Matrix43::FromTranslation({x, y, z})).Start(effects->GetObjectManager());
         }
     });
-    Bind(state, "Misc_SetAmbientFXVisibility", [](GameObj&, bool on) { GameView::ambientEffects = on; });
+    Bind(state, "Misc_SetAmbientFXVisibility",
+         [](GameObj&, bool on) { ViewSwitches::Get().ambientEffects = on; });
     Bind(state, "Game_LoadAtmosphere", LoadAtmosphere);
     Bind(state, "Game_TriggerLightning", TriggerLightning);
     Bind(state, "RainSplashes_ReLoadConfig", IfThere(FindVisuals, ReloadRainSplashes));
@@ -284,7 +286,9 @@ void LuaGameMisc::BindDeveloperView(LuaConfig& state)
         return camera ? camera->GetPosition() : Math::Vector3f{};
     });
     Bind(state, "Misc_SuperScreenshot", TakeSuperScreenshot);
-    Bind(state, "Misc_SetSuperScreenshotSize", [](unsigned tiles) { SuperScreenshot::tiles = tiles; });
-    BindLocal(state, "Misc_GetDesignerSplatsVisibility", false, [] { return GameView::designerSplats; });
+    Bind(state, "Misc_SetSuperScreenshotSize",
+         [](unsigned tiles) { ViewSwitches::Get().superScreenshotTiles = tiles; });
+    BindLocal(state, "Misc_GetDesignerSplatsVisibility", false,
+              [] { return ViewSwitches::Get().designerSplats; });
     Bind(state, "Misc_SetDesignerSplatsVisibility", SetDesignerSplatsVisible);
 }

@@ -1,4 +1,5 @@
 #include "SceneFixture.h"
+#include "renderanim/ViewSwitches.h"
 #include "scene/LocalAOManager.h"
 #include "scene/OverlayScene.h"
 
@@ -89,10 +90,10 @@ TEST_F(Extras, WhatIsBrightGlows)
 TEST_F(Extras, DevelopersSeeTheShadowMap)
 {
     match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 0});
-    const DebugOverlay before =
-        std::exchange(OverlayScene::shadows, {.x = 0, .y = 0, .size = 1, .isShown = true});
+    const ViewSwitches::Overlay before =
+        std::exchange(ViewSwitches::Get().shadows, {.x = 0, .y = 0, .size = 1, .isShown = true});
     DrawFrame();
-    OverlayScene::shadows = before;
+    ViewSwitches::Get().shadows = before;
     std::set<uint32_t> greys; // the far end, and things at their distances from the sun
     for (const uint32_t pixel : ReadFrame())
     {

@@ -1,6 +1,7 @@
 #include "SceneFixture.h"
 #include "kits/world/Player.h"
 #include "renderanim/PlayerColours.h"
+#include "renderanim/ViewSwitches.h"
 #include "scene/ShadowScene.h"
 #include "scene/SuperScreenshot.h"
 #include "scene/camera/CameraMan.h"
@@ -218,21 +219,21 @@ TEST_F(FrameTest, ALargeScreenshotConsistsOfTiles)
     Look({0, 40, -40}, {0, 0, 0});
     DrawFrame();
     const TempAlias screen("screen", "test", files.path);
-    SuperScreenshot::tiles = 2;
+    ViewSwitches::Get().superScreenshotTiles = 2;
     ASSERT_TRUE(device->BeginFrame());
     auto* world = static_cast<WorldScene*>(SceneList::Get()->FindScene("WorldScene"));
     ASSERT_NE(world, nullptr);
     EXPECT_TRUE(SuperScreenshot::Capture(*world, "large"));
     SuperScreenshot::CaptureWhenDue();
     EXPECT_FALSE(Image::Load("screen:Timed_Row 0_Col 0.tga", IT_Colour32)) << "only when it was asked for";
-    SuperScreenshot::intervalMs = 1;
+    ViewSwitches::Get().screenshotInterval = 1;
     SuperScreenshot::CaptureWhenDue();
-    SuperScreenshot::intervalMs = 0;
+    ViewSwitches::Get().screenshotInterval = 0;
     EXPECT_TRUE(Image::Load("screen:Timed_Row 0_Col 0.tga", IT_Colour32));
     device->EndFrame();
     const std::unique_ptr<Image> tile = Image::Load("screen:large_Row 1_Col 0.tga", IT_Colour32);
     ASSERT_TRUE(tile);
     EXPECT_EQ(tile->Width(), uint32_t(Width));
-    SuperScreenshot::tiles = 4;
+    ViewSwitches::Get().superScreenshotTiles = 4;
 }
 }

@@ -3,6 +3,7 @@
 #include "ScriptState.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/TestLog.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/scars/ScarManager.h"
 #include "renderanim/structures/MergedMesh.h"
 #include "scene/GameView.h"
@@ -31,9 +32,10 @@ TEST(GameEngine, SwitchesTheSplittingOfMergedMeshes)
 {
     ScriptState console({"GameEngine"});
     console.Run("ra_mergedMeshAllowSplit()");
-    EXPECT_TRUE(ra::MergedMesh::allowSplit && !ra::MergedMesh::forceSplit);
+    EXPECT_TRUE(ViewSwitches::Get().mergedMeshesMaySplit && !ViewSwitches::Get().mergedMeshesSplit);
     console.Run("ra_mergedMeshAllowSplit() ra_mergedMeshForceSplit()");
-    EXPECT_TRUE(!ra::MergedMesh::allowSplit && std::exchange(ra::MergedMesh::forceSplit, false));
+    EXPECT_TRUE(!ViewSwitches::Get().mergedMeshesMaySplit &&
+                std::exchange(ViewSwitches::Get().mergedMeshesSplit, false));
 }
 
 TEST(GameEngine, CommandsToggleWithoutAnArgument)
@@ -52,7 +54,7 @@ TEST(GameEngine, CommandsToggleWithoutAnArgument)
     EXPECT_EQ(RenderConfig::Get().GetShadowFiltering(), 0u);
     console.Run("shadowmap_resolution(100000) shadowmap_display(true)");
     EXPECT_EQ(ShadowSettings::Get().resolution, 4096u);
-    EXPECT_TRUE(OverlayScene::shadows.isShown);
+    EXPECT_TRUE(ViewSwitches::Get().shadows.isShown);
 
     const uint32_t shrubs = RenderConfig::Get().GetShrubsDetail();
     console.Run("shrubs_detail_toggle()");
@@ -61,17 +63,16 @@ TEST(GameEngine, CommandsToggleWithoutAnArgument)
     EXPECT_EQ(RenderConfig::Get().GetShrubsDetail(), shrubs);
 
     console.Run("VIS_Wireframe()");
-    EXPECT_TRUE(GameView::wireframe[0] && GameView::wireframe[1]);
+    EXPECT_TRUE(ViewSwitches::Get().wireframe[0] && ViewSwitches::Get().wireframe[1]);
     console.Run("VIS_Wireframe()");
 
     // none of these finds anything to work on
     EXPECT_EQ(console.Run("LAO_Dump() LAO_ForceRefresh() Cull_ToggleAggressive() scene_togglestatgraph() "
                           "shadowmap_grid(3) water_reflection_view_distance()"),
               "");
-    console.state.DeRegisterLibrary("GameEngine");
-    EXPECT_FALSE(ShadowSettings::Get().isOff);
-    EXPECT_EQ(RenderConfig::Get().GetShadowFiltering(), 1u);
-    EXPECT_FALSE(OverlayScene::shadows.isShown);
+    ViewSwitches::Get() = {};
+    ShadowSettings::Get() = {};
+    RenderConfig::Get().Restore();
 }
 
 TEST(GameEngine, TexturesAreSavedUnderTheirFileNames)

@@ -6,6 +6,7 @@
 #include "match/GameVis.h"
 #include "physics/game/GameWorld.h"
 #include "physics/world/World.h"
+#include "renderanim/ViewSwitches.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 #include "scene/SuperScreenshot.h"
@@ -212,7 +213,7 @@ TEST(MissionScripts, OfStrangersWriteNoFilesAndSeeNothingOfOneMachine)
                                  "card = Misc_ScreenFadeStart('art/ui/none', 0, 1, 1) "
                                  "known = Misc_ScreenFadeChange(card, 1, 0, 1)",
                                  false));
-    EXPECT_EQ(SuperScreenshot::intervalMs, 0u);
+    EXPECT_EQ(ViewSwitches::Get().screenshotInterval, 0u);
     EXPECT_TRUE(run->log.Contains("clip_save: missions can call this in developer mode only"));
     for (const char* name : {"card", "known"}) // though there is no such image here
     {
@@ -258,11 +259,11 @@ TEST(MissionScripts, SetTheVisualsUpBeforeTheMissionBegins)
     EXPECT_NEAR(view.GetScreenFade()->layers[ScreenFade::ScriptLayer].current[3], 0.5f, 0.1f);
     EXPECT_EQ(run.Ask("Misc_ScreenFadeChange(1, 1, 0, 1)"), "1\n");
     EXPECT_GT(view.GetAtmosphere()->current.ambient.at(0).x, darkness) << "a flare";
-    EXPECT_FALSE(GameView::ambientEffects);
+    EXPECT_FALSE(ViewSwitches::Get().ambientEffects);
     EXPECT_GT(view.GetAtmosphere()->current.rainDensity, 0);
 
     run.GetMatch().ShutdownGameObj(false);
-    EXPECT_TRUE(GameView::ambientEffects);
+    EXPECT_TRUE(ViewSwitches::Get().ambientEffects);
 }
 
 TEST(MissionScripts, EndWithTheirErrorsAndTheMatchCanGoOn)

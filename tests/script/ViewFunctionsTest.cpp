@@ -4,10 +4,13 @@
 #include <gtest/gtest.h>
 
 #include "kits/calc/Vector.h"
+#include "kits/task/Scheduler.h"
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
+#include "renderanim/ViewSwitches.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
+#include "scene/ShadowScene.h"
 #include "scene/camera/CameraMan.h"
 #include "terrain/DebugSwitches.h"
 
@@ -91,11 +94,11 @@ TEST(EngineFunctions, TurnSwitchesOver)
 {
     MatchRun run;
     ASSERT_TRUE(run.StartSkirmish());
-    GameView::wireframe[0] = GameView::wireframe[1] = false; // tests of mutated scripts call every function
+    const ViewSwitches& switches = ViewSwitches::Get();
     run.Run("VIS_Wireframe()");
-    EXPECT_TRUE(GameView::wireframe[0] && GameView::wireframe[1]);
+    EXPECT_TRUE(switches.wireframe[0] && switches.wireframe[1]);
     run.Run("VIS_Wireframe()");
-    EXPECT_FALSE(GameView::wireframe[0] || GameView::wireframe[1]);
+    EXPECT_FALSE(switches.wireframe[0] || switches.wireframe[1]);
 
     run.Run("dirt_debugtoggle('nowater')");
     EXPECT_TRUE(Dirt::DebugSwitches::IsSwitchOn("nowater"));
@@ -120,4 +123,16 @@ TEST(EngineFunctions, TurnSwitchesOver)
     EXPECT_TRUE(run->log.Contains("Usage: sp_dumpresources"));
     EXPECT_NE(run.Run("reload_property_group('ebps\\\\halvorn\\\\tank')").find("or recorded"),
               std::string::npos);
+
+    run.Run("VIS_Wireframe() VIS_TeamColour() ee_bigheadmode() shadowmap_toggle() shadowmap_toggle_pcf() "
+            "water_reflection_toggle() thread_enablefork(false) Misc_SetDesignerSplatsVisibility(true)");
+    EXPECT_TRUE(switches.wireframe[0] && !switches.teamColours && switches.bigHeads &&
+                switches.designerSplats);
+    EXPECT_TRUE(ShadowSettings::Get().isOff && !config.waterReflection && !XThread::IsForkEnabled());
+    run.GetMatch().ShutdownGameObj(false); // the next match knows nothing of all this
+    EXPECT_FALSE(switches.wireframe[0] || !switches.teamColours || switches.bigHeads ||
+                 switches.designerSplats);
+    EXPECT_FALSE(ShadowSettings::Get().isOff || !config.waterReflection || !XThread::IsForkEnabled());
+    EXPECT_EQ(config.GetShadowFiltering(), 1u);
+    EXPECT_EQ(config.GetShrubsDetail(), shrubs);
 }

@@ -6,6 +6,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/fault/Assert.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/anim/PlayList.h"
 #include "renderanim/anim/Rotation.h"
 #include "renderanim/anim/Skeleton.h"
@@ -16,8 +17,6 @@ namespace
 {
 constexpr float LeastRemainingWeight = 0.001f;
 constexpr float BigHeadScale = 4;
-
-std::atomic<bool> isBigHeadMode = false;
 
 using Layers = std::span<const PlayState* const>;
 
@@ -164,7 +163,7 @@ void BlendMatrixMember(Layers layers, size_t index, const PoseBinding& binding, 
         member.parent >= 0 ? getMatrix(binding.members[size_t(member.parent)]) : Math::Identity43;
     Math::Matrix43f& matrix = getMatrix(member);
     PlaceInParent(local, parent, matrix);
-    if (member.isHead && GetBigHeadMode())
+    if (member.isHead && ViewSwitches::Get().bigHeads)
     {
         for (Math::Vector3f& axis : std::span(matrix.row).first(3))
         {
@@ -256,15 +255,5 @@ void EvaluatePose(const PoseBinding& binding, Layers layers, const RunTimeStruct
             break;
         }
     }
-}
-
-void SetBigHeadMode(bool isOn)
-{
-    isBigHeadMode.store(isOn, std::memory_order_relaxed);
-}
-
-bool GetBigHeadMode()
-{
-    return isBigHeadMode.load(std::memory_order_relaxed);
 }
 }

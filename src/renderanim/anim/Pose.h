@@ -46,8 +46,4 @@ void CollectActiveLayers(const PlayList& playList, std::vector<const PlayState*>
 /// of the weight that those before it have left. A bone's parent must be in the mask too.
 void EvaluatePose(const PoseBinding& binding, std::span<const PlayState* const> layers,
                   const RunTimeStruct::Buffer& basePose, RunTimeStruct::Buffer& pose, const BitArray& mask);
-
-/// Bones named "MetaRig_Head" are four times their size.
-void SetBigHeadMode(bool isOn);
-bool GetBigHeadMode();
 }

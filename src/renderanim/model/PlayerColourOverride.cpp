@@ -3,6 +3,7 @@
 #include "kits/fault/Fault.h"
 #include "renderanim/Material.h"
 #include "renderanim/PlayerColours.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/model/RenderModelInstance.h"
 
 namespace ra
@@ -27,14 +28,14 @@ public:
 
     bool HasNewValues() const override
     {
-        return mWasShown != showsTeamColours ||
-               (showsTeamColours && mPreparedFor != GetPlayerColoursRevision());
+        return mWasShown != ViewSwitches::Get().teamColours ||
+               (ViewSwitches::Get().teamColours && mPreparedFor != GetPlayerColoursRevision());
     }
 
     bool Apply() override
     {
-        mWasShown = showsTeamColours;
-        if (!showsTeamColours)
+        mWasShown = ViewSwitches::Get().teamColours;
+        if (!ViewSwitches::Get().teamColours)
         {
             return true; // the meshes still hold the colours
         }
@@ -63,7 +64,7 @@ public:
 
     void Restore() override
     {
-        if (!showsTeamColours)
+        if (!ViewSwitches::Get().teamColours)
         {
             return;
         }

@@ -11,6 +11,7 @@
 #include "kits/draw/Scopes.h"
 #include "renderanim/Material.h"
 #include "renderanim/MemoryStats.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/mesh/BuildSplashSeedsUtil.h"
 #include "renderanim/mesh/MeshHelpers.h"
 #include "renderanim/mesh/ScarTarget.h"
@@ -277,8 +278,9 @@ bool MergedMesh::ShouldSplit(const MergedIndexSet& set) const
     // a card that skins all vertices of a range wastes its time on those of the hidden parts
     constexpr size_t smallPart = 50; // indices
     const sp::Device* device = sp::Device::Instance();
-    return forceSplit ||
-           (allowSplit && size_t(set.indices.GetCount()) / set.ranges.size() > smallPart &&
+    const ViewSwitches& switches = ViewSwitches::Get();
+    return switches.mergedMeshesSplit ||
+           (switches.mergedMeshesMaySplit && size_t(set.indices.GetCount()) / set.ranges.size() > smallPart &&
             float(set.ranges.size()) < 0.8f * float(parts.size()) && device && !device->NeedsPartDraws());
 }
 

@@ -77,9 +77,6 @@ private:
 class MergedMesh : public StructureMesh
 {
 public:
-    // For developers: draw part by part where that may pay, or always.
-    static inline bool allowSplit = false, forceSplit = false;
-
     MergedMesh();
     ~MergedMesh() override;
 

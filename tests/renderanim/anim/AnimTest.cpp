@@ -5,6 +5,7 @@
 #include "TestAnims.h"
 #include "dca/Data.h"
 #include "renderanim/ObjectBag.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/anim/AnimLoaders.h"
 #include "renderanim/anim/MatrixAnim.h"
 #include "renderanim/anim/Pose.h"
@@ -311,9 +312,9 @@ TEST_F(Pose, LeavesMembersOutsideTheMaskAndSwellsOnlyTheHead)
 {
     Play(1, 1);
     mask.Set(2, false);
-    SetBigHeadMode(true);
+    ViewSwitches::Get().bigHeads = true;
     Evaluate();
-    SetBigHeadMode(false);
+    ViewSwitches::Get().bigHeads = false;
     EXPECT_EQ(Member<float>(pose, 2), 10);
     EXPECT_NEAR(Math::Length(Member<Math::Matrix43f>(pose, 0).row[1]), 1, 0.001);
     EXPECT_NEAR(Math::Length(Member<Math::Matrix43f>(pose, 1).row[1]), 4, 0.001);

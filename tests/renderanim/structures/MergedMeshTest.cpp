@@ -1,4 +1,5 @@
 #include "TestStructures.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/mesh/MeshLoadUtil.h"
 #include "renderanim/mesh/VertexView.h"
 #include "renderanim/structures/ChunkLists.h"
@@ -8,7 +9,10 @@ using namespace ra;
 class Merged : public StructureTest
 {
 protected:
-    ~Merged() override { MergedMesh::allowSplit = MergedMesh::forceSplit = false; }
+    ~Merged() override
+    {
+        ViewSwitches::Get().mergedMeshesMaySplit = ViewSwitches::Get().mergedMeshesSplit = false;
+    }
 
     static MergedMesh& GetMesh(const RenderModel& model)
     {
@@ -68,9 +72,9 @@ TEST_F(Merged, TwoHundredPartsAreOneDrawWithoutThoseThatAreHidden)
     EXPECT_EQ(GetDepthAt(*second, 14.5f), 7);
     EXPECT_EQ(first->GetBoundVolume().GetOBB().half.z, 99);
 
-    MergedMesh::allowSplit = true;
+    ViewSwitches::Get().mergedMeshesMaySplit = true;
     EXPECT_EQ(CountDraws(*first), 1u) << "small parts are not worth it";
-    MergedMesh::forceSplit = true;
+    ViewSwitches::Get().mergedMeshesSplit = true;
     EXPECT_EQ(CountDraws(*first), 198u);
     first->GetMeshSelectors().HideAllParts();
     EXPECT_EQ(CountDraws(*first), 0u);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+
+/// What scripts and developers change in how a match is drawn. The match's end makes all of it anew. Written
+/// by the main thread between frames.
+struct ViewSwitches
+{
+    /// A texture that developers want to see on the screen. Places and sizes are shares of the screen.
+    struct Overlay
+    {
+        float x, y = 0.03f, size = 0.3f;
+        bool isShown = false;
+    };
+
+    static ViewSwitches& Get()
+    {
+        static ViewSwitches switches;
+        return switches;
+    }
+
+    // What effects and ground ask before they draw such things.
+    bool ambientEffects = true, designerSplats = false;
+
+    // For developers. The first of a pair is for objects, the second for the ground.
+    bool wireframe[2] = {}, overdraw[2] = {};
+    bool occluderBoxes = false;
+    bool teamColours = true; // off, models keep the colours of their files
+    bool bigHeads = false;
+    bool mergedMeshesMaySplit = false,
+         mergedMeshesSplit = false; // drawn part by part where that may pay, or always
+    Overlay shadows{.x = 0.03f}, reflections{.x = 0.36f};
+
+    // Of the world, by themselves.
+    uint32_t screenshotInterval = 0;   // milliseconds; 0: none are taken
+    bool savesEachScreenshot = false;  // otherwise each takes the place of the one before
+    uint32_t superScreenshotTiles = 4; // along each side
+};

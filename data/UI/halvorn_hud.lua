@@ -57,8 +57,8 @@ screen {
             custom("tactical_map", { 0.275, 0.1, 0.45, 0.8 }, { solid = true }),
         },
 
-        -- above the place where it was decided
-        panel("grpGameOver", { 0.29, 0.07, 0.42, 0.265 }, { solid = true, visible = false }) {
+        -- below the place where it was decided, which most players see in the middle or further up
+        panel("grpGameOver", { 0.29, 0.715, 0.42, 0.265 }, { solid = true, visible = false }) {
             text("lblResult", { 0.04, 0.02, 0.92, 0.33 }, { style = "title" }),
             text("lblReason", { 0.04, 0.355, 0.92, 0.12 }, { align = "centre" }),
             text("lblMatchFacts", { 0.04, 0.48, 0.92, 0.12 }, { align = "centre" }),

@@ -279,6 +279,14 @@ TEST(Mission, WhoBringsAnArmyToTheCounterattackMeetsOne)
     run.Play(2);
     const PlayerManager& players = World::Current()->GetPlayerManager();
     EXPECT_GE(players.GetPlayerAt(1)->GetSquads().size(), players.GetPlayerAt(0)->GetSquads().size());
+    for (const Entity* enemy : players.GetPlayerAt(1)->GetEntities())
+    {
+        for (const Entity* ours : players.GetPlayerAt(0)->GetEntities())
+        {
+            EXPECT_GT(Math::Length(enemy->GetPosition() - ours->GetPosition()), 15)
+                << "a guard appears among our troops";
+        }
+    }
 }
 
 TEST(Mission, WhatIsLeftIsTooLittleForARaid)

@@ -343,7 +343,8 @@ HudPanels::Summary HudPanels::Summarise(const std::vector<Entity*>& selected) co
 
 void HudPanels::ShowSelection()
 {
-    if (!Renew(mShownSelection, Summarise(mHud.GetSelectedEntities())))
+    const bool isOver = mHud.GetSecondsToLeave() > 0; // the result stands there
+    if (!Renew(mShownSelection, Summarise(isOver ? std::vector<Entity*>() : mHud.GetSelectedEntities())))
     {
         return;
     }
@@ -379,11 +380,6 @@ void HudPanels::ShowResult()
     if (!Renew(mShownTimeToLeave, seconds))
     {
         return;
-    }
-    if (seconds > 0) // the result stands where banners do, but a medal is to be seen as well
-    {
-        constexpr float gap = 0.02f;
-        mBanner.SetPosition(mBanner.GetPosition().x, mGameOver.GetRect().ymax + gap);
     }
     mResult.SetText(LocString(mHud.GetResultText()));
     mReason.SetText(LocString(mHud.GetReasonText()));

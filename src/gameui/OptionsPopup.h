@@ -9,8 +9,8 @@
 #include "ui/Editions.h"
 #include "ui/SliderWidget.h"
 
-/// The settings that can be changed during a match. Volumes and brightness follow their sliders at once, and
-/// go back when the player cancels; everything else changes when he saves.
+/// The settings that can be changed during a match. Volumes follow their sliders at once, and go back when
+/// the player cancels; everything else changes when he saves.
 class OptionsPopup final : public MatchDialog
 {
 public:

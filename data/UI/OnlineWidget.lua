@@ -1,7 +1,7 @@
 -- The strip at the top of all menus.
 
 local function light(name, colour)
-    return art(name, { 0, 0, 1, 1 }, { colour = colour, cut = "3px", visible = false })
+    return art(name, { 0, 0, 1, 1 }, { colour = colour, cut = "3px", contain = true, visible = false })
 end
 
 local function tool(name, caption)

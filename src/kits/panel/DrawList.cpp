@@ -144,6 +144,7 @@ private:
     void Progress(const Widget&, const Box&, const Surroundings&);
     void Special(Widget&, DrawList::Step::Type, const Surroundings&);
 
+    LocString Shorten(const LocString&, const Box& room, const UITextStyle&) const;
     std::vector<Point> Outline(const Box&, float cut) const;
     void Polygon(const std::vector<Point>&, const Box& frame, const Fill&, const Inv::ResourceRef&,
                  const Surroundings&);
@@ -246,10 +247,11 @@ DrawList::Step& Painter::TrianglesBelow(const Box& box, const Inv::ResourceRef& 
                               {DrawList::Step::Triangles, first, first, texture, nullptr, {}});
 }
 
-/// The smallest box of the picture's proportions around this one, or the largest inside it.
+/// The smallest box of the picture's proportions around this one, or the largest inside it. Without a
+/// picture: a square.
 Box Painter::Fit(const Box& box, const Inv::ResourceRef& texture, bool around) const
 {
-    int width = 0, height = 0;
+    int width = 1, height = 1;
     if (auto* const picture = texture.Data<RenderProxy::RPTexture>())
     {
         picture->GetSize(width, height);
@@ -303,12 +305,70 @@ void Painter::Frame(const Box& where, const Style& style, const Look& look, cons
     }
     else if (plain && look.fill && (look.fill->top | look.fill->bottom) >> 24)
     {
-        Polygon(outline, box, *look.fill, {}, around);
+        Polygon(style.contain ? Outline(Fit(box, {}, false), style.cut) : outline, box, *look.fill, {},
+                around);
     }
     if (plain && look.edge && *look.edge >> 24 && style.shape.empty())
     {
         Edge(box, style.cut, *look.edge, around);
     }
+}
+
+/// The longest beginning of the text with "…" behind it that fits, or all of it when nothing does.
+template<class F> std::u16string CutToFit(const std::u16string& text, const F& fits)
+{
+    if (fits(text))
+    {
+        return text;
+    }
+    const auto cutAt = [&](int length) {
+        length = CutBetweenCharacters(text, length);
+        while (length > 0 && text[length - 1] <= u' ')
+        {
+            --length;
+        }
+        return text.substr(0, length) + u"…";
+    };
+    int kept = 0, tooLong = static_cast<int>(text.size());
+    while (tooLong - kept > 1)
+    {
+        const int middle = (kept + tooLong) / 2;
+        (fits(cutAt(middle)) ? kept : tooLong) = middle;
+    }
+    return kept > 0 ? cutAt(kept) : text;
+}
+
+/// What there is room for. Texts that stand on the lower edge, such as a chat, lose their old lines instead.
+LocString Painter::Shorten(const LocString& text, const Box& room, const UITextStyle& style) const
+{
+    RenderProxy* proxy = Desktop::Instance().proxy;
+    if (!proxy || (style.wrap && style.vAlign == 2))
+    {
+        return text;
+    }
+    if (style.wrap)
+    {
+        // letters may hang out of a narrow box a little, for most of a line's height is air
+        const float height = room.Height() + proxy->MeasureTextLine(style, u"x", mScale).y / 3;
+        return LocString(CutToFit(text.str(), [&](const std::u16string& part) {
+            return proxy->MeasureText(style, part, room.Width(), mScale).y <= height;
+        }));
+    }
+    const float width = room.Width() + 1 / (mWidth * mScale); // glyphs stand on whole pixels
+    const auto fits = [&](const std::u16string& line) {
+        return proxy->MeasureTextLine(style, line, mScale).x <= width;
+    };
+    if (fits(text.str()))
+    {
+        return text;
+    }
+    std::u16string shown;
+    for (size_t first = 0, end = 0; end != text.str().npos; first = end + 1)
+    {
+        end = text.str().find(u'\n', first);
+        shown += (first > 0 ? u"\n" : u"") + CutToFit(text.str().substr(first, end - first), fits);
+    }
+    return LocString(shown);
 }
 
 void Painter::Letters(const LocString& text, const Box& where, const UITextStyle& style, PackedColour colour,
@@ -319,7 +379,7 @@ void Painter::Letters(const LocString& text, const Box& where, const UITextStyle
     {
         return;
     }
-    DrawList::Text run{style, seen.ToRect(), where.ToRect(), text, {}, -1};
+    DrawList::Text run{style, seen.ToRect(), where.ToRect(), Shorten(text, where, style), {}, -1};
     run.style.textTop = run.style.textBottom = Multiply(colour, around.tint);
     run.style.caretTop = run.style.caretBottom = run.style.textTop;
     const auto first = static_cast<uint32_t>(mOut.texts.size());

@@ -261,6 +261,50 @@ TEST_F(ScreensTest, BoxesAreDrawnTogetherAndStayBelowTheirTexts)
     ScreenManager::ResetForTest();
 }
 
+TEST_F(ScreensTest, TextsThatDoNotFitEndWithAMark)
+{
+    struct Recording : NullRenderProxy // a letter is 0.01 wide and 0.02 high
+    {
+        std::u16string text;
+        void DrawText(const UITextStyle&, const Rect2f&, const Rect2f&, const std::u16string& drawn,
+                      const std::vector<UIColourRange>*, bool, uint32_t, int, int) override
+        {
+            text = drawn;
+        }
+    } recording;
+    const struct
+    {
+        const char *size, *fields;
+        std::u16string text, shown;
+    } cases[] = {
+        {"0.101, 0.02", "", u"ten lette", u"ten lette"},
+        {"0.101, 0.02", "", u"", u""},
+        {"0.101, 0.02", "align='right'", u"more than ten", u"more than…"},
+        {"0.101, 0.02", "", u"nobody at home", u"nobody at…"},
+        {"0.05, 0.02", "", u"abc\U0001F600defg", u"abc…"}, // keeps no half character
+        {"0.101, 0.04", "", u"short\nmuch longer\nend", u"short\nmuch long…\nend"},
+        {"0.101, 0.04", "wrap=true", u"two whole lines here", u"two whole lines here"},
+        {"0.101, 0.04", "wrap=true", u"two whole lines and more", u"two whole lines and…"},
+        {"0.101, 0.04", "wrap=true, valign='bottom'", u"the end of a chat is kept",
+         u"the end of a chat is kept"},
+    };
+    manager.Initialize(&recording, "DATA:Art\\UI\\", false);
+    int count = 0;
+    for (const auto& c : cases)
+    {
+        const std::string name = "s" + std::to_string(count++);
+        Load(name, Fault::Format("screen{ text('t', {0,0, %s}, { inset=0, %s }) }", c.size, c.fields));
+        TextLabel label(name.c_str(), "t");
+        label.SetText(LocString(c.text));
+        recording.text.clear();
+        manager.Draw(0);
+        EXPECT_EQ(recording.text, c.shown) << "case " << count;
+        EXPECT_EQ(label.GetText().str(), c.text);
+        manager.DeactivateScreen(name.c_str());
+    }
+    ScreenManager::ResetForTest();
+}
+
 TEST_F(ScreensTest, ASelectedRowIsAsWideAsWhatStandsInIt)
 {
     struct Recording : NullRenderProxy

@@ -24,7 +24,7 @@ end
 
 -- The badge of the army whose campaign was chosen last.
 local function army(name, badge)
-    return art(name, { 0, 0, 1, 1 }, { texture = "textures/symbol_" .. badge .. "_rewards", style = "view",
+    return art(name, { 0, 0, 1, 1 }, { texture = "textures/symbol_" .. badge .. "_rewards", style = "whole",
         visible = false })
 end
 

@@ -51,7 +51,7 @@ screen {
             order(1, 0.01), order(2, 0.51),
         },
 
-        text("lblHint", { 0.682, 0.805, 0.31, 0.062 }, { style = "tooltip", wrap = true, inset = "6px", visible = false }),
+        text("lblHint", { 0.682, 0.805, 0.31, 0.062 }, { style = "tooltip", wrap = true, valign = "centre", inset = "6px", visible = false }),
 
         panel("grpTacticalMap", { 0, 0, 1, 1 }, { style = "plain", fill = 0xA0060809, visible = false }) {
             custom("tactical_map", { 0.275, 0.1, 0.45, 0.8 }, { solid = true }),

@@ -17,6 +17,5 @@ screen { modal = true, fit = "centre",
             },
         },
     },
-    group("HVN_logo_copy", { 0.3, 0.02, 0.4, 0.075 }) { logo_name("UITitle", "centre") },
-    group("Qen_logo", { 0.3, 0.02, 0.4, 0.075 }) { logo_name("UITitle", "centre") },
+    group("HVN_logo_copy", { 0, 0, 0, 0 }), group("Qen_logo", { 0, 0, 0, 0 }), -- the menu below has the game's name
 }

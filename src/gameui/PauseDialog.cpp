@@ -38,6 +38,7 @@ void PauseDialog::BindButtons()
         Bind(mRestart, "tutorial_Restart_btn", &PauseDialog::AskToRestart);
         return;
     }
+    mTitle.Bind(mScreen, "lblTitle");
     Bind(mSave, "bttn_save_game", &PauseDialog::OpenSave);
     Bind(mLoad, "bttn_load_game", &PauseDialog::OpenLoad);
     Bind(mOptions, "bttn_options", &PauseDialog::OpenOptions);
@@ -79,6 +80,7 @@ void PauseDialog::OnOpened()
     GameObj& match = mUI.GetMatch();
     const bool isLocalGame = match.IsCampaign() || match.IsSkirmish();
     mIsPausedByMenu = isLocalGame || match.IsPlayback();
+    mTitle.SetText(Localizer::GetString(mIsPausedByMenu ? 6070 : 5316)); // a match against others runs on
     mRestart.SetEnabled(mIsPausedByMenu);
     mSave.SetEnabled(match.CanSave());
     mLoad.SetEnabled(isLocalGame);

@@ -51,7 +51,7 @@ private:
 
     const bool mIsTutorial;
     UI::Button mSave, mLoad, mOptions, mContinue, mQuit, mExit, mRestart;
-    UI::TextLabel mHelp;
+    UI::TextLabel mTitle, mHelp;
     FEHelpers::EditionLogos mLogos;
     std::array<TutorialSectionWidgets, SectionCount> mSections;
     bool mIsPausedByMenu = false;

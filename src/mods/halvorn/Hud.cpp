@@ -40,7 +40,8 @@ enum Text : int
     DestroyedText = 5350,
     EnemyDestroyedText = 5351,
     GivenUpText = 5352,
-    WatchingText = 5334
+    WatchingText = 5334,
+    MatchBeatenText = 1751 // from the match itself
 };
 
 constexpr const char *OrderSound = "ui/order", *RefusalSound = "ui/refused",
@@ -60,6 +61,19 @@ Math::Vector3f FindMiddle(const std::vector<Entity*>& forces)
     };
     const Entity* nearest = std::ranges::min(forces, {}, getDistance);
     return getDistance(nearest) < inView ? middle : nearest->GetPosition();
+}
+
+/// Computer players share their names: theirs get a number.
+std::u16string TellApart(const PlayerManager& players, const Player& named)
+{
+    int number = 0, sameNames = 0;
+    for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    {
+        const Player& player = *players.GetPlayerAt(i);
+        sameNames += player.GetName() == named.GetName();
+        number = &player == &named ? sameNames : number;
+    }
+    return sameNames > 1 ? named.GetName() + u" " + Localizer::Number(number) : named.GetName();
 }
 }
 
@@ -268,7 +282,8 @@ void Hud::OnForcesLost(const Player& player, bool isLocal)
     }
     else if (!isLocal && !hasLeft && !comesBack && !mSimulation.IsCampaign()) // where camps come and go
     {
-        mBanners.ShowNotice(Localizer::FormatText(PlayerBeatenText, player.GetName()));
+        mBanners.ShowNotice(
+            Localizer::FormatText(PlayerBeatenText, TellApart(World::Current()->GetPlayerManager(), player)));
         tonekit::play(PlayerBeatenSound);
     }
 }
@@ -536,7 +551,15 @@ void Hud::WatchNextPlayer()
         {
             mContext.ui->SetLocalTeam(int(next.GetID()));
             mSelection.Clear();
-            mBanners.ShowNotice(Localizer::FormatText(WatchingText, next.GetName()));
+            mBanners.ShowNotice(Localizer::FormatText(WatchingText, TellApart(players, next)));
+            const std::vector<Entity*>& forces = next.GetEntities();
+            const auto isInView = [&](const Entity* entity) {
+                return mBattlefield.IsInView(entity->GetPosition());
+            };
+            if (!forces.empty() && std::ranges::none_of(forces, isInView)) // all would be dark
+            {
+                LookAt(FindMiddle(forces));
+            }
             return;
         }
     }
@@ -652,7 +675,8 @@ void Hud::OnLocalGameOver()
         return;
     }
     mSecondsToLeave = LeaveSeconds;
-    constexpr float battleMusicFade = 2; // seconds
+    HideMessage(Localizer::GetString(MatchBeatenText).c_str()); // the result says it larger
+    constexpr float battleMusicFade = 2;                        // seconds
     tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
     if (!music || !GetLocalPlayer())
     {

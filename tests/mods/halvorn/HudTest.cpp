@@ -200,7 +200,7 @@ TEST_F(TeamHudTest, AnAllyIsBeatenWhenHeHasNothingLeft)
     match.Run(1);
     hud->Update(1);
     EXPECT_FALSE(match.GetPlayer(2)->IsPlayerDead());
-    EXPECT_EQ(hud->GetBannerText(), u"Anna has been beaten.");
+    EXPECT_EQ(hud->GetBannerText(), u"Anna 2 has been beaten.");
 }
 
 TEST_F(TeamHudTest, WhoGetsNewSquadsIsNotBeaten)
@@ -234,7 +234,7 @@ TEST_F(TeamHudTest, EverybodyHearsWhoIsBeaten)
     match.Run(1);
     hud->Update(1);
     hud->Update(1);
-    EXPECT_EQ(hud->GetBannerText(), u"Bert has been beaten.");
+    EXPECT_EQ(hud->GetBannerText(), u"Bert 2 has been beaten.");
 
     match.mod.SimInterface()->KillPlayer(1002, int(DropReason::Surrendered)); // another line tells that
     match.Run(1);

@@ -30,7 +30,7 @@ screen {
                         column { h = "160px", pad = "10px", gap = "6px",
                             passage("CampaignDescription", { lines = "106px" }),
                             row { h = "26px",
-                                text("Name", { style = "small" }),
+                                row { text(nil, 6464, { style = "small", w = 0.55 }), text("Name", { style = "small" }) },
                                 group("Difficulty", { w = 1.2 }) {
                                     row { text(nil, 6462, { align = "right" }), combo("cmbDifficulty", { drop = 4 }) } },
                             },

@@ -88,11 +88,7 @@ void Battlefield::Open(const HudContext& context)
 
 void Battlefield::Close()
 {
-    mWidget.reset();
-    mIsDrawing = mIsPointedAt = false;
-    mCamera = nullptr;
-    mContext = {};
-    mOrderMarks.clear();
+    static_cast<BattlefieldCourse&>(*this) = {};
 }
 
 void Battlefield::Update(float seconds)

@@ -17,9 +17,38 @@ namespace Halvorn
 {
 class Hud;
 
+/// What happens on the battlefield's widget during one match. The next one begins with all of it anew.
+class BattlefieldCourse
+{
+protected:
+    struct OrderMark
+    {
+        Math::Vector3f place;
+        MathPrim::PackedColour colour;
+        float age; // seconds
+    };
+
+    struct View
+    {
+        Math::Vector3f target;
+        float orbit, declination, zoom;
+    };
+
+    HudContext mContext;
+    CameraInterface* mCamera = nullptr; // the same object as the context's
+    std::unique_ptr<UI::CustomWidget> mWidget;
+    bool mIsDrawing = false; // a frame around units
+    Math::Vector2f mStart{0, 0}, mEnd{0, 0};
+    bool mIsPointedAt = false; // the mouse is here, at mEnd
+    uint32_t mPointedAt = 0;   // entity
+    float mSecondsToPoint = 0; // until it is looked for again
+    std::vector<OrderMark> mOrderMarks;
+    std::optional<View> mLoadedView;
+};
+
 /// The world on the screen and what the mouse does there: select with the left button, order with the right
 /// one, steer the camera. It is the widget "game_view".
-class Battlefield
+class Battlefield : private BattlefieldCourse
 {
 public:
     explicit Battlefield(Hud& hud);
@@ -51,19 +80,6 @@ public:
     void LeavePointer() { mIsPointedAt = false; }
 
 private:
-    struct OrderMark
-    {
-        Math::Vector3f place;
-        MathPrim::PackedColour colour;
-        float age; // seconds
-    };
-
-    struct View
-    {
-        Math::Vector3f target;
-        float orbit, declination, zoom;
-    };
-
     bool OnMouse(const Plat::InputEvent& event);
     bool IsMouseSteering() const;
     void HoldPointer();
@@ -92,15 +108,5 @@ private:
     void PointAt(const Entity* entity);
 
     Hud& mHud;
-    HudContext mContext;
-    CameraInterface* mCamera = nullptr; // the same object as the context's
-    std::unique_ptr<UI::CustomWidget> mWidget;
-    bool mIsDrawing = false; // a frame around units
-    Math::Vector2f mStart{0, 0}, mEnd{0, 0};
-    bool mIsPointedAt = false; // the mouse is here, at mEnd
-    uint32_t mPointedAt = 0;   // entity
-    float mSecondsToPoint = 0; // until it is looked for again
-    std::vector<OrderMark> mOrderMarks;
-    std::optional<View> mLoadedView;
 };
 }

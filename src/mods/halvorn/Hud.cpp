@@ -144,8 +144,6 @@ void Hud::CloseScreen()
     mBattlefield.Close();
     UI::ScreenManager::i()->UnbindInput(ScreenName);
     UI::ScreenManager::i()->UnloadScreen(ScreenName);
-    mWindowAspect = 0;
-    mIsLargeMapShown = false;
 }
 
 void Hud::StartHUD()
@@ -182,18 +180,7 @@ void Hud::Shutdown()
         mSight.ShowAll(*world);
         world->SetTerrainAnimator(nullptr);
     }
-    mContext = {};
-    mTerritory = {};
-    mIsOutsideUnknown.reset();
-    mWasFogShown = false;
-    mLocalPlayerId = 0;
-    mIsStarted = mIsAttackMoveNext = mIsCinematicShown = mIsWorldAlone = false;
-    mIsVisible = true;
-    mSecondsToLeave.reset();
-    mBanners.Clear();
-    mAlerts.Clear();
-    mLosses.Clear();
-    mSelection.Clear();
+    static_cast<HudCourse&>(*this) = {};
 }
 
 void Hud::SaveState(Chunky& out)

@@ -22,9 +22,34 @@ namespace Halvorn
 class Simulation;
 struct Services;
 
+/// What the HUD knows of the running match. The next one begins with all of it anew.
+class HudCourse
+{
+protected:
+    HudContext mContext;
+    uint32_t mLocalPlayerId = 0;
+    bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
+    bool mIsCinematicShown = false, mIsWorldAlone = false;
+    bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
+    std::vector<uint32_t> mArmedPlayers;  // ids of those who had forces when last seen
+    bool mIsEscapeDown = false;           // pressed while nothing lay over the HUD
+    std::optional<size_t> mRecalledGroup; // by the last key press, while a second one counts as a double one
+    float mSecondsToDoublePress = 0;
+    float mWindowAspect = 0; // when the widgets were placed
+    Selection mSelection;
+    Banners mBanners;
+    Sight mSight;
+    std::optional<bool> mIsOutsideUnknown; // as the map was last told
+    bool mWasFogShown = false;
+    Territory mTerritory;
+    Alerts mAlerts;
+    Losses mLosses;
+    std::optional<float> mSecondsToLeave; // while the question stands
+};
+
 /// What the local player sees and commands during a match. The parts of the screen belong to classes of their
 /// own; here stands what they share: the selection, the orders, and what the keys do.
-class Hud final : public DLLGuiInterface, private HudSkipSink
+class Hud final : public DLLGuiInterface, private HudSkipSink, private HudCourse
 {
 public:
     static constexpr const char* ScreenName = "halvorn_hud";
@@ -156,30 +181,11 @@ private:
 
     Simulation& mSimulation;
     const Services& mServices;
-    HudContext mContext;
-    uint32_t mLocalPlayerId = 0;
-    bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
-    bool mIsCinematicShown = false, mIsWorldAlone = false;
-    bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
-    std::vector<uint32_t> mArmedPlayers;  // ids of those who had forces when last seen
-    bool mIsEscapeDown = false;           // pressed while nothing lay over the HUD
-    std::optional<size_t> mRecalledGroup; // by the last key press, while a second one counts as a double one
-    float mSecondsToDoublePress = 0;
-    float mWindowAspect = 0; // when the widgets were placed
-    Selection mSelection;
-    Banners mBanners;
-    Sight mSight;
-    std::optional<bool> mIsOutsideUnknown; // as the map was last told
-    bool mWasFogShown = false;
-    Territory mTerritory;
     PropDamage mPropDamage;
-    Alerts mAlerts;
-    Losses mLosses;
     Battlefield mBattlefield{*this};
     MapPanel mMinimap{*this, "minimap", false}, mLargeMap{*this, "tactical_map", true};
     HudPanels mPanels{*this};
     ChatPanel mChat;
-    std::optional<float> mSecondsToLeave; // while the question stands
     HudLibrary mConsole;
 };
 }

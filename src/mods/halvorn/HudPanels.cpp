@@ -215,11 +215,7 @@ void HudPanels::Close()
     {
         button = {};
     }
-    mShownSupplies = mShownPoints = {-1, -1};
-    mShownBanner.clear();
-    mShownSelection = {};
-    mShownGoal = {};
-    mShownTimeToLeave = -1;
+    mShown = {};
 }
 
 void HudPanels::Show(bool isShown)
@@ -252,9 +248,9 @@ void HudPanels::Update(const Player* player)
         return;
     }
     mCinematicHint.SetVisible(mHud.IsCinematicWaiting());
-    if (Renew(mShownBanner, mHud.GetBannerText()))
+    if (Renew(mShown.banner, mHud.GetBannerText()))
     {
-        mBanner.SetText(LocString(mShownBanner));
+        mBanner.SetText(LocString(mShown.banner));
     }
     ShowSelection();
     ShowGoal();
@@ -276,10 +272,10 @@ void HudPanels::Update(const Player* player)
 
 void HudPanels::ShowSupplies(const Player& player)
 {
-    if (Renew(mShownSupplies, std::pair(int(player.GetResource(Supplies)), int(GetIncome(player)))))
+    if (Renew(mShown.supplies, std::pair(int(player.GetResource(Supplies)), int(GetIncome(player)))))
     {
-        mSuppliesText.SetText(Localizer::FormatText(SuppliesText, Localizer::Number(mShownSupplies.first),
-                                                    Localizer::Number(mShownSupplies.second)));
+        mSuppliesText.SetText(Localizer::FormatText(SuppliesText, Localizer::Number(mShown.supplies.first),
+                                                    Localizer::Number(mShown.supplies.second)));
     }
 }
 
@@ -297,10 +293,10 @@ void HudPanels::ShowPoints(const Player& player)
         }
     }
     mPoints.SetVisible(mHud.HasVictoryPoints());
-    if (Renew(mShownPoints, std::pair(int(player.GetResource(VictoryPoints)), most)))
+    if (Renew(mShown.points, std::pair(int(player.GetResource(VictoryPoints)), most)))
     {
-        mPointsText.SetText(Localizer::FormatText(PointsText, Localizer::Number(mShownPoints.first),
-                                                  Localizer::Number(mShownPoints.second)));
+        mPointsText.SetText(Localizer::FormatText(PointsText, Localizer::Number(mShown.points.first),
+                                                  Localizer::Number(mShown.points.second)));
     }
 }
 
@@ -344,11 +340,11 @@ HudPanels::Summary HudPanels::Summarise(const std::vector<Entity*>& selected) co
 void HudPanels::ShowSelection()
 {
     const bool isOver = mHud.GetSecondsToLeave() > 0; // the result stands there
-    if (!Renew(mShownSelection, Summarise(isOver ? std::vector<Entity*>() : mHud.GetSelectedEntities())))
+    if (!Renew(mShown.selection, Summarise(isOver ? std::vector<Entity*>() : mHud.GetSelectedEntities())))
     {
         return;
     }
-    const Summary& now = mShownSelection;
+    const Summary& now = mShown.selection;
     mSelection.SetVisible(now.maxHealth > 0);
     mSelectionName.SetText(now.count > 1
                                ? Localizer::FormatText(SeveralText, Localizer::Number(now.count), now.name)
@@ -361,11 +357,11 @@ void HudPanels::ShowSelection()
 
 void HudPanels::ShowGoal()
 {
-    if (!Renew(mShownGoal, mHud.GetGoal()))
+    if (!Renew(mShown.goal, mHud.GetGoal()))
     {
         return;
     }
-    const auto& [text, number, count, place] = mShownGoal;
+    const auto& [text, number, count, place] = mShown.goal;
     mGoal.SetVisible(text != 0);
     mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), FormatTime(number),
                                                    Localizer::Number(count))
@@ -377,7 +373,7 @@ void HudPanels::ShowResult()
     const int seconds = int(std::ceil(mHud.GetSecondsToLeave()));
     const bool isCovered = UI::ScreenManager::i()->IsCovered(Hud::ScreenName); // by a smaller dialog
     mGameOver.SetVisible(seconds > 0 && !isCovered);
-    if (!Renew(mShownTimeToLeave, seconds))
+    if (!Renew(mShown.timeToLeave, seconds))
     {
         return;
     }
@@ -403,7 +399,7 @@ LocString HudPanels::DescribeMatch() const
         return Localizer::FormatText(FactsText, time, ours, theirs);
     }
     return Localizer::FormatText(FactsWithPointsText, time, ours, theirs,
-                                 Localizer::Number(mShownPoints.first),
-                                 Localizer::Number(mShownPoints.second));
+                                 Localizer::Number(mShown.points.first),
+                                 Localizer::Number(mShown.points.second));
 }
 }

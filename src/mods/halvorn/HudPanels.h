@@ -82,10 +82,15 @@ private:
     UI::Button mSaveReplay, mLeave, mMenu, mMap;
     std::array<BuildButton, 2> mBuildButtons;
 
-    std::pair<int, int> mShownSupplies{-1, -1}, mShownPoints{-1, -1};
-    std::u16string mShownBanner;
-    Summary mShownSelection;
-    Direction::Goal mShownGoal;
-    int mShownTimeToLeave = -1;
+    /// What the widgets say, so that they are told only what has changed.
+    struct Shown
+    {
+        std::pair<int, int> supplies{-1, -1}, points{-1, -1};
+        std::u16string banner;
+        Summary selection;
+        Direction::Goal goal;
+        int timeToLeave = -1;
+    };
+    Shown mShown;
 };
 }

@@ -326,6 +326,21 @@ TEST_F(HudTest, CountsTheSquadsThatBothSidesLost)
     EXPECT_EQ(hud->GetLosses().GetTheirs(), 1);
 }
 
+TEST_F(HudTest, TheNextMatchKnowsNothingOfThisOne)
+{
+    hud->Select({GetSquad(0)->GetEntities().front()}, false);
+    hud->PrepareAttackMove();
+    hud->ShowWorldAlone(true);
+    hud->SetInputDisabled(true, true);
+    hud->Shutdown();
+    StartHud();
+    EXPECT_TRUE(hud->IsVisible());
+    EXPECT_FALSE(hud->TakeAttackMove());
+    EXPECT_TRUE(hud->GetSelectedEntities().empty());
+    hud->Select({GetSquad(0)->GetEntities().front()}, false);
+    EXPECT_FALSE(hud->GetSelectedEntities().empty()) << "the input is still disabled";
+}
+
 TEST_F(HudTest, TimeCountsFromTheBeginningOfAMissionInAnOlderWorld)
 {
     match.RunSeconds(20); // of the mission before

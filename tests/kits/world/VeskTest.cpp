@@ -382,6 +382,36 @@ TEST(MissionScript, SavesTablesAsKeysAndCallsNoMetatables)
     EXPECT_EQ(loaded.Number("number"), 1) << loaded.errors;
 }
 
+TEST(MissionScript, TablesKeepTheirFunctionsWhereverTheyAre)
+{
+    const char* const script = R"(
+        local function Two() return 2 end
+        local hidden = { { Count = function() return 4 end } }
+        Town = { Ask = function(town) return town.number end }
+        Town.__index, _G["a.b"], _G[""], _G[7] = Town, { Town }, { Town }, { Town }
+        towns = { { name = "ford", Count = function() return 1 end }, { Count = Two } }
+        function OnInit()
+            current, asked = towns[1], { [towns[2]] = 3 }
+            towns[1] = { Count = Two }
+            again, first = setmetatable({ number = 5 }, Town), hidden[1]
+        end
+        function Check()
+            return current.Count() .. current.name .. asked[towns[2]] .. towns[1].Count() .. towns[2].Count() ..
+                again:Ask() .. first.Count() .. tostring(first == hidden[1] and towns[1].name == nil)
+        end)";
+    Mission original(script);
+    original.vesk->StartScript();
+    const std::vector<uint8_t> saved = Save(original);
+    Mission loaded(script);
+    Load(loaded, saved);
+    for (const Mission* mission : {&original, &loaded})
+    {
+        mission->vesk->GetState()->RunString("print(Check())", false);
+        EXPECT_NE(mission->printed.find("1ford32254true"), std::string::npos)
+            << mission->printed << mission->errors;
+    }
+}
+
 // A saved game may come from somebody else: whatever its bytes are, it is loaded or refused.
 TEST(MissionScript, ConstantsOfLibrariesDontTravelInSavedGames)
 {

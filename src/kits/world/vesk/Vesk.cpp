@@ -353,6 +353,7 @@ bool Vesk::StartScript()
         return true;
     }
     mStarted = true;
+    VeskInternal::NameOrigins(mState.GetLuaState());
     return Call("OnInit");
 }
 
@@ -498,7 +499,7 @@ void Vesk::Save(Chunky& chunky)
     {
         Warn("An event of the mission script is running: the saved game goes on without it");
     }
-    chunky.WriteDataChunk(DataChunkId, 1);
+    chunky.WriteDataChunk(DataChunkId, 2);
     chunky.WriteBool(mStarted);
     VeskInternal::SaveGlobals(L, *this, chunky);
 
@@ -535,8 +536,9 @@ void Vesk::Load(Chunky& chunky)
 {
     lua_State* L = mState.GetLuaState();
     const LuaStackGuard guard(L);
-    chunky.ReadDataChunk(DataChunkId, 1);
+    chunky.ReadDataChunk(DataChunkId, 2);
     mStarted = chunky.ReadBool();
+    VeskInternal::NameOrigins(L);
     VeskInternal::LoadGlobals(L, *this, chunky);
     mRules.clear();
     for (uint32_t count = chunky.ReadCount(13); count > 0; --count)

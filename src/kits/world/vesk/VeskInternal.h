@@ -39,6 +39,9 @@ void MakeDeterministic(LuaConfig&, SimManager&);
 /// Everything global now belongs to the system, not to the scripts: it is never saved.
 void MarkOwnGlobals(lua_State*);
 
+/// Before the first function of a script is called. Saved games refer to what the files have made by names.
+void NameOrigins(lua_State*);
+
 void SaveGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
 void LoadGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
 

@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <bit>
+#include <cmath>
+#include <cstdlib>
 #include <map>
 #include <set>
 
@@ -17,6 +19,7 @@
 namespace
 {
 constexpr const char* OwnGlobals = "vesk own globals"; // registry: set of names
+constexpr const char* Origins = "vesk origins";        // registry: see NameOrigins
 constexpr int MaxDepth = 100;                          // of tables inside tables in a saved game
 constexpr size_t MaxNameLength = 1000;                 // with the names of all tables around
 constexpr size_t MaxStateSize = 64u << 20;             // bytes in a saved game, and twice that in memory
@@ -218,7 +221,9 @@ math.randomseed = function() end
 table.foreach = function(t, f) for k, v in pairs(t) do local r = f(k, v) if r ~= nil then return r end end end
 )";
 
-// Names of functions --------------------------------------------------------------------------------------
+// Names of tables and functions ---------------------------------------------------------------------------
+
+constexpr const char* Steps = ".#^"; // to a text, a number and a local variable
 
 bool IsOwnGlobal(lua_State* L, std::string_view name)
 {
@@ -234,13 +239,13 @@ bool IsOwnGlobal(lua_State* L, std::string_view name)
     return own;
 }
 
-/// Walks all functions that the globals lead to, through tables ("Village.OnTick") and through the local
-/// variables that functions use ("OnInit^Wave"). Calls found(path) with the function on top of the stack and
-/// stops when it answers true.
-class FunctionWalk
+/// Walks all tables and functions that the globals lead to, through tables ("Village.OnTick", "Waves#2") and
+/// through the local variables that functions use ("OnInit^Wave"). Calls found(path) with the table or
+/// function on top of the stack and stops when it answers true.
+class ObjectWalk
 {
 public:
-    explicit FunctionWalk(lua_State* L) : L(L) {}
+    explicit ObjectWalk(lua_State* L) : L(L) {}
 
     template<class F> bool Run(F&& found)
     {
@@ -265,17 +270,14 @@ private:
         }
         luaL_checkstack(L, 8, "too many nested tables");
         ++mDepth;
-        const bool stopped = lua_istable(L, -1) ? WalkTable(path + ".", found) : WalkFunction(path, found);
+        const bool stopped =
+            found(path) || (lua_istable(L, -1) ? WalkTable(path, found) : WalkFunction(path, found));
         --mDepth;
         return stopped;
     }
 
     template<class F> bool WalkFunction(const std::string& path, F& found)
     {
-        if (found(path))
-        {
-            return true;
-        }
         for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
         {
             const bool stopped = Walk(path + "^" + name, found);
@@ -288,29 +290,21 @@ private:
         return false;
     }
 
-    template<class F> bool WalkTable(const std::string& prefix, F& found)
+    template<class F> bool WalkTable(const std::string& path, F& found)
     {
-        std::vector<std::string> names;
-        lua_pushnil(L);
-        while (lua_next(L, -2))
+        std::vector<TableKey> keys;
+        ReadKeys(L, lua_gettop(L), keys, Unordered::LeftOut);
+        for (const TableKey& key : keys)
         {
-            if (lua_type(L, -2) == LUA_TSTRING && lua_objlen(L, -2) <= MaxNameLength &&
-                (lua_istable(L, -1) || lua_isfunction(L, -1)))
-            {
-                names.emplace_back(lua_tostring(L, -2), lua_objlen(L, -2));
-            }
-            lua_pop(L, 1);
-        }
-        std::sort(names.begin(), names.end());
-        for (const std::string& name : names)
-        {
-            if (name.find_first_of(".^") != name.npos || (prefix.empty() && IsOwnGlobal(L, name)))
+            const std::string step = GetStep(key);
+            const bool isGlobal = path.empty();
+            if (step.empty() || (isGlobal && (key.rank != 1 || IsOwnGlobal(L, key.text))))
             {
                 continue;
             }
-            lua_pushlstring(L, name.data(), name.size());
+            PushKey(L, key);
             lua_rawget(L, -2); // a metatable's code would run unprotected
-            const bool stopped = Walk(prefix + name, found);
+            const bool stopped = Walk(isGlobal ? step.substr(1) : path + step, found);
             lua_pop(L, 1);
             if (stopped)
             {
@@ -318,6 +312,18 @@ private:
             }
         }
         return false;
+    }
+
+    /// Empty for a key that no path can hold.
+    static std::string GetStep(const TableKey& key)
+    {
+        if (key.rank == 0 && std::abs(key.number) < 1e9 && key.number == std::floor(key.number))
+        {
+            return "#" + std::to_string(int(key.number));
+        }
+        const bool isName = key.rank == 1 && !key.text.empty() && key.text.size() <= MaxNameLength &&
+                            key.text.find_first_of(Steps) == key.text.npos;
+        return isName ? "." + std::string(key.text) : "";
     }
 
     lua_State* L;
@@ -353,8 +359,33 @@ enum Tag : uint8_t
     KnownTableTag, // met before
     GlobalsTag,    // the table of all globals
     ObjectTag,     // player, entity, squad
-    NamedTag       // group, marker
+    NamedTag,      // group, marker
+    OriginTag,     // a function that the files have made
+    OriginTableTag,
+    OtherTableTag, // none of those
+    MetatableTag   // the next value
 };
+
+/// Replaces the table or function on top of the stack by its name, or a name by what bears it; else by nil.
+void LookUpOrigin(lua_State* L)
+{
+    lua_getfield(L, LUA_REGISTRYINDEX, Origins);
+    lua_insert(L, -2);
+    lua_rawget(L, -2);
+    lua_remove(L, -2);
+}
+
+/// Of the value on top of the stack; empty when the files haven't made it.
+std::string FindOriginName(lua_State* L)
+{
+    lua_pushvalue(L, -1);
+    LookUpOrigin(L);
+    size_t length = 0;
+    const char* name = lua_tolstring(L, -1, &length);
+    const std::string result(name ? name : "", length);
+    lua_pop(L, 1);
+    return result;
+}
 
 class Saver
 {
@@ -375,7 +406,7 @@ public:
 
     void Upvalues()
     {
-        FunctionWalk(L).Run([this](const std::string& path) {
+        ObjectWalk(L).Run([this](const std::string& path) {
             for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
             {
                 if (CanSave())
@@ -410,7 +441,8 @@ private:
     {
         const int type = lua_type(L, -1);
         return type == LUA_TNUMBER || type == LUA_TSTRING || type == LUA_TBOOLEAN ||
-               type == LUA_TLIGHTUSERDATA || (type == LUA_TTABLE && mDepth < MaxDepth);
+               type == LUA_TLIGHTUSERDATA || (type == LUA_TTABLE && mDepth < MaxDepth) ||
+               (type == LUA_TFUNCTION && !FindOriginName(L).empty());
     }
 
     /// The value on top of the stack; leaves it there.
@@ -437,10 +469,20 @@ private:
         case LUA_TLIGHTUSERDATA:
             Object(lua_touserdata(L, -1));
             break;
+        case LUA_TFUNCTION:
+            mOut.WriteU8(OriginTag);
+            OriginName(FindOriginName(L));
+            break;
         default:
             Table();
             break;
         }
+    }
+
+    void OriginName(const std::string& name)
+    {
+        Count(name.size());
+        mOut.WriteString(std::string_view(name));
     }
 
     void Object(const void* handle)
@@ -479,10 +521,16 @@ private:
             return mOut.WriteU8(GlobalsTag);
         }
         const auto [known, isNew] = mTables.emplace(address, uint32_t(mTables.size()));
-        mOut.WriteU8(isNew ? TableTag : KnownTableTag);
         if (!isNew)
         {
+            mOut.WriteU8(KnownTableTag);
             return mOut.WriteU32(known->second);
+        }
+        const std::string name = FindOriginName(L);
+        mOut.WriteU8(name.empty() ? OtherTableTag : OriginTableTag);
+        if (!name.empty())
+        {
+            OriginName(name);
         }
         ++mDepth;
         Entries(false);
@@ -492,6 +540,15 @@ private:
     void Entries(bool globals)
     {
         luaL_checkstack(L, 8, "too many nested tables");
+        if (!globals && lua_getmetatable(L, -1))
+        {
+            if (CanSave())
+            {
+                mOut.WriteU8(MetatableTag);
+                Value();
+            }
+            lua_pop(L, 1);
+        }
         std::vector<TableKey> keys;
         ReadKeys(L, lua_gettop(L), keys, Unordered::LeftOut);
         for (const TableKey& key : keys)
@@ -548,8 +605,8 @@ private:
     std::map<const void*, uint32_t> mTables;
 };
 
-/// Tables that the files have made stay the same objects, so that functions in them and in other variables
-/// find them; only their data is replaced.
+/// Tables that the files have made stay the same objects, wherever they were when the game was saved, so that
+/// functions in them and in other variables find them; only their data is replaced.
 class Loader
 {
 public:
@@ -604,13 +661,30 @@ private:
     /// Replaces the old value on top of the stack.
     void Value(uint8_t tag)
     {
-        if (tag == TableTag)
+        if (tag == OtherTableTag && !FindOriginName(L).empty())
+        {
+            lua_pop(L, 1);
+            lua_pushnil(L);
+        }
+        if (tag == TableTag || tag == OtherTableTag) // the first one is of older saved games
         {
             return Table();
         }
         lua_pop(L, 1);
         switch (tag)
         {
+        case OriginTag:
+            Origin();
+            if (!lua_isfunction(L, -1)) // the files have changed since
+            {
+                lua_pop(L, 1);
+                lua_pushnil(L);
+            }
+            break;
+        case OriginTableTag:
+            Origin();
+            Table();
+            break;
         case NumberTag:
             lua_pushnumber(L, std::bit_cast<double>(mIn.ReadU64()));
             break;
@@ -649,6 +723,14 @@ private:
         default:
             Refuse();
         }
+    }
+
+    void Origin()
+    {
+        std::string name;
+        mIn.ReadString(name);
+        lua_pushlstring(L, name.data(), name.size());
+        LookUpOrigin(L);
     }
 
     void Named()
@@ -699,6 +781,12 @@ private:
         for (uint8_t tag = mIn.ReadU8(); tag != EndTag; tag = mIn.ReadU8())
         {
             lua_pushnil(L);
+            if (tag == MetatableTag)
+            {
+                Value(mIn.ReadU8());
+                Metatable(table);
+                continue;
+            }
             Value(tag);
             const bool usable =
                 !lua_isnil(L, -1) && !(lua_isnumber(L, -1) && lua_tonumber(L, -1) != lua_tonumber(L, -1));
@@ -723,6 +811,23 @@ private:
             }
         }
         lua_pop(L, 1);
+    }
+
+    /// Takes it from the stack. A table that the files have given one keeps that.
+    void Metatable(int table)
+    {
+        if (lua_getmetatable(L, table))
+        {
+            lua_pop(L, 2);
+        }
+        else if (lua_istable(L, -1))
+        {
+            lua_setmetatable(L, table);
+        }
+        else
+        {
+            lua_pop(L, 1);
+        }
     }
 
     /// Moves all data out; functions stay.
@@ -755,6 +860,28 @@ private:
 };
 }
 
+/// The table on top of the stack has functions or a metatable. Others are as good when they are made anew.
+static bool HoldsCode(lua_State* L)
+{
+    if (lua_getmetatable(L, -1))
+    {
+        lua_pop(L, 1);
+        return true;
+    }
+    lua_pushnil(L);
+    while (lua_next(L, -2))
+    {
+        const bool isFunction = lua_isfunction(L, -1);
+        lua_pop(L, 1);
+        if (isFunction)
+        {
+            lua_pop(L, 1);
+            return true;
+        }
+    }
+    return false;
+}
+
 void VeskInternal::MakeDeterministic(LuaConfig& state, SimManager&)
 {
     LuaBinding::StaticBind(state, Replacements, std::size(Replacements));
@@ -773,6 +900,29 @@ void VeskInternal::MarkOwnGlobals(lua_State* L)
         lua_rawset(L, -4);
     }
     lua_setfield(L, LUA_REGISTRYINDEX, OwnGlobals);
+    NameOrigins(L);
+}
+
+/// The registry gets a table that leads from each function, and each table with functions, to its name and
+/// from there back.
+void VeskInternal::NameOrigins(lua_State* L)
+{
+    const LuaStackGuard guard(L);
+    lua_newtable(L);
+    const int origins = lua_gettop(L);
+    ObjectWalk(L).Run([&](const std::string& path) {
+        if (lua_isfunction(L, -1) || HoldsCode(L))
+        {
+            lua_pushvalue(L, -1);
+            lua_pushlstring(L, path.data(), path.size());
+            lua_rawset(L, origins);
+            lua_pushlstring(L, path.data(), path.size());
+            lua_pushvalue(L, -2);
+            lua_rawset(L, origins);
+        }
+        return false;
+    });
+    lua_setfield(L, LUA_REGISTRYINDEX, Origins);
 }
 
 void VeskInternal::SaveGlobals(lua_State* L, Vesk& vesk, ByteStreamAdapter& out)
@@ -803,7 +953,7 @@ std::vector<std::string> VeskInternal::FindFunctionNames(lua_State* L,
         lua_pop(L, 1);
     }
     std::vector<std::string> names(functions.size());
-    FunctionWalk(L).Run([&](const std::string& path) {
+    ObjectWalk(L).Run([&](const std::string& path) {
         const auto [begin, end] = wanted.equal_range(lua_topointer(L, -1));
         for (auto function = begin; function != end; ++function)
         {
@@ -821,12 +971,17 @@ bool VeskInternal::PushFunction(lua_State* L, const std::string& name)
     char step = '.';
     for (size_t at = 0; at <= name.size();)
     {
-        const size_t end = std::min(name.find_first_of(".^", at), name.size());
+        const size_t end = std::min(name.find_first_of(Steps, at), name.size());
         const std::string part = name.substr(at, end - at);
         if (step == '.' && lua_istable(L, -1))
         {
             lua_pushlstring(L, part.data(), part.size());
             lua_rawget(L, -2);
+            lua_remove(L, -2);
+        }
+        else if (step == '#' && lua_istable(L, -1))
+        {
+            lua_rawgeti(L, -1, std::atoi(part.c_str()));
             lua_remove(L, -2);
         }
         else if (step == '^' && lua_isfunction(L, -1))

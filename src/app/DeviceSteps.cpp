@@ -58,6 +58,7 @@ bool StartMod(bool isDeveloper)
     QualitySettings quality;
     quality.lowSound = isFastLoad || SystemConfig::GetSetting("SoundFrequency") < fullRate;
     quality.lowModels = isFastLoad || SystemConfig::GetSetting("ModelQuality") != 1;
+    ra::Init::SetModelQuality(quality.lowModels);
 
     if (ModInterface::Create(language) && ModInterface::i()->Initialize(mod, quality, isDeveloper))
     {

@@ -4,6 +4,7 @@
 
 #include "renderanim/mesh/Mesh.h"
 #include "renderanim/model/ModelChunks.h"
+#include "renderanim/model/ModelQuality.h"
 
 namespace ra
 {
@@ -62,6 +63,7 @@ uint32_t LODSelector::ComputeLODLevel(float value, uint32_t previous) const
     {
         --level;
     }
+    level = std::max(level, std::min(ModelQuality::finestLevel, uint32_t(distances.size())));
     return std::min(level, CoarsestLevel);
 }
 

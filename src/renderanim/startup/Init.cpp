@@ -14,6 +14,7 @@
 #include "renderanim/mesh/TrianglePicking.h"
 #include "renderanim/model/ModelCommands.h"
 #include "renderanim/model/ModelFiles.h"
+#include "renderanim/model/ModelQuality.h"
 #include "renderanim/model/XRefAnim.h"
 #include "renderanim/structures/StructureMeshes.h"
 #include "renderanim/texture/DataRoot.h"
@@ -98,6 +99,11 @@ bool Setup(const char* dataRoot)
         ++runningServices;
     }
     return true;
+}
+
+void SetModelQuality(bool isLow)
+{
+    ModelQuality::finestLevel = isLow ? 1 : 0;
 }
 
 void Shutdown()

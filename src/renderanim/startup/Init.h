@@ -8,6 +8,9 @@ namespace ra::Init
 /// when a service can't start or they are running already.
 bool Setup(const char* dataRoot);
 
+/// Low: no model that has coarser levels shows its finest one, however near it is. At any time.
+void SetModelQuality(bool isLow);
+
 /// Leaves the data root empty.
 void Shutdown();
 

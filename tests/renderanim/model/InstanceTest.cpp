@@ -4,6 +4,7 @@
 #include "ModelTest.h"
 #include "renderanim/ParallelUpdate.h"
 #include "renderanim/anim/MatrixAnim.h"
+#include "renderanim/model/ModelQuality.h"
 
 namespace
 {
@@ -181,6 +182,17 @@ TEST(LODSelector, HoldsBackOneCoarserLevelNearItsDistance)
     {
         EXPECT_EQ(selector.ComputeLODLevel(float(value), previous), level) << value;
     }
+}
+
+TEST(LODSelector, LeavesOutTheFinestLevelWhereModelsAreSimple)
+{
+    ModelQuality::finestLevel = 1;
+    const LODSelector selector{{}, {}, {10, 20}}, single{{}, {}, {}};
+    EXPECT_EQ(selector.ComputeLODLevel(0, 0), 1u);
+    EXPECT_EQ(selector.ComputeLODLevel(15, 1), 1u);
+    EXPECT_EQ(selector.ComputeLODLevel(30, 1), 2u);
+    EXPECT_EQ(single.ComputeLODLevel(0, 0), 0u);
+    ModelQuality::finestLevel = 0;
 }
 
 TEST_F(ModelInstance, PosesOnlyWhatIsSeenAndOnlyWhenItMoves)

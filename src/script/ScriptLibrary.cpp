@@ -85,10 +85,18 @@ bool ScriptLibrary::MayUseTool(const char* function)
 void ScriptLibrary::RequireOwnSimulation(const char* function)
 {
     const GameObj* match = GameObj::Get();
-    if (match && match->IsRunning() &&
-        (match->IsMultiplayer() || match->IsPlayback() || match->GetInfo().IsRecording()))
+    if (!match || !match->IsRunning())
+    {
+        return;
+    }
+    if (match->IsMultiplayer() || match->IsPlayback() ||
+        (match->GetInfo().IsRecording() && !IsDeveloperMode()))
     {
         LuaBinding::RaiseError("%s: this match is played by others, too, or recorded", function);
+    }
+    if (match->GetInfo().IsRecording())
+    {
+        dbTimeStampedTracefAux("REC -- %s changes the match, which its recording won't show", function);
     }
 }
 

@@ -87,8 +87,9 @@ protected:
     }
     static void FailHere(const std::string& text);
 
-    /// Raises an error in matches that other machines simulate, or that are recorded: a change made from the
-    /// console would happen on this machine only.
+    /// Raises an error in matches that other machines simulate, and in replays: a change made from the
+    /// console would happen on this machine only. A recorded match is the developer's own to change, and the
+    /// log says that its recording no longer fits.
     static void RequireOwnSimulation(const char* function);
 
 private:

@@ -193,8 +193,6 @@ TEST(MatchFunctions, OfTheConsoleChangeNothingInTheSimulation)
                     console.Run(call);
                 }
                 console.Run("Game_UnLockRandom() math.random()");
-                EXPECT_NE(console.Run("Vesk_DoString('World_SetGameOver()')").find("or recorded"),
-                          std::string::npos);
             }
             run.Play(1);
             checksums.push_back(World::Current()->ComputeChecksum());
@@ -202,6 +200,17 @@ TEST(MatchFunctions, OfTheConsoleChangeNothingInTheSimulation)
         return checksums;
     };
     EXPECT_EQ(play(true), play(false));
+}
+
+TEST(MatchFunctions, ChangeARecordedMatchForItsDeveloper)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish());
+    ScriptState console(allLibraries);
+    EXPECT_EQ(console.Run("Vesk_DoString('tried = 1')"), "");
+    double value = 0;
+    EXPECT_TRUE(run.GetMissionScript().GetNumber("tried", value) && value == 1);
+    EXPECT_TRUE(run->log.Contains("Vesk_DoString changes the match, which its recording won't show"));
 }
 
 TEST(MissionScripts, OfStrangersWriteNoFilesAndSeeNothingOfOneMachine)

@@ -121,8 +121,7 @@ TEST(EngineFunctions, TurnSwitchesOver)
     EXPECT_TRUE(run->log.Contains("VIZ -- Aggressive culling ENABLED."));
     EXPECT_TRUE(run->log.Contains("VIZ -- Aggressive culling DISABLED."));
     EXPECT_TRUE(run->log.Contains("Usage: sp_dumpresources"));
-    EXPECT_NE(run.Run("reload_property_group('ebps\\\\halvorn\\\\tank')").find("or recorded"),
-              std::string::npos);
+    EXPECT_EQ(run.Run("reload_property_group('ebps\\\\halvorn\\\\tank')"), "");
 
     run.Run("VIS_Wireframe() VIS_TeamColour() ee_bigheadmode() shadowmap_toggle() shadowmap_toggle_pcf() "
             "water_reflection_toggle() thread_enablefork(false) Misc_SetDesignerSplatsVisibility(true)");

@@ -21,13 +21,14 @@
 ///   Misc_ScreenFadeChange(card, from, to, seconds), Misc_ScreenFadeRemove(card)
 ///   Game_LoadAtmosphere(file, seconds), Game_TriggerLightning(), RainSplashes_ReLoadConfig()
 ///   Misc_EnableNightFlares(unused, minimum, maximum)       seconds between two flashes
-///   Misc_DisableNightFlares(), Misc_SetAmbientFXVisibility(on), Misc_SpawnEffect(name, x, y, z)
+///   Misc_DisableNightFlares(), Misc_SetAmbientFXVisibility(on)
 ///   Misc_IsPosOnScreen(place)
 ///   FOW_Toggle(), FOW_EnableTint(on), FOW_IsTintEnabled()  only campaigns change the fog of war
 ///   FOW_SetVisibleIntensity(n), Visited, Unknown, Outside  0 clear to 255 black; the same with Get
 ///
 /// For developers:
 ///   Misc_ReloadUITextures()                                and pointers
+///   Misc_SpawnEffect(name, x, y, z)
 ///   Misc_GetCameraPos(), Misc_SuperScreenshot(), Misc_SetSuperScreenshotSize(tiles)
 ///   Misc_GetDesignerSplatsVisibility(), Misc_SetDesignerSplatsVisibility(on)
 class LuaGameMisc final : public ScriptLibrary

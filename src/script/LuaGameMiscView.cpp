@@ -97,11 +97,12 @@ void ReloadRainSplashes(GameVis& visuals)
 /// Scripts may not change what players see in a match against other people.
 bool MayChangeFog()
 {
-    if (!GameObj::Get())
+    const GameObj* match = GameObj::Get();
+    if (!match || !match->IsRunning())
     {
         LuaBinding::RaiseError("GameObj not valid");
     }
-    return GameObj::Get()->IsCampaign();
+    return match->IsCampaign();
 }
 
 template<uint8_t FogOfWarSettings::*member> void SetIntensity(int value)
@@ -198,13 +199,6 @@ void LuaGameMisc::BindView(LuaConfig& state)
          }));
     Bind(state, "Misc_DisableNightFlares",
          IfThere(FindVisuals, [](GameVis& visuals) { visuals.DisableNightFlares(); }));
-    Bind(state, "Misc_SpawnEffect", [](GameObj&, const char* name, float x, float y, float z) {
-        luax_spend(StepsForEffect);
-        if (FXManager* effects = FXManager::Instance(); effects && name)
-        {
-            effects->Spawn(name, Matrix43::FromTranslation({x, y, z})).Start(effects->GetObjectManager());
-        }
-    });
     Bind(state, "Misc_SetAmbientFXVisibility",
          [](GameObj&, bool on) { ViewSwitches::Get().ambientEffects = on; });
     Bind(state, "Game_LoadAtmosphere", LoadAtmosphere);
@@ -286,6 +280,12 @@ void LuaGameMisc::BindDeveloperView(LuaConfig& state)
         return camera ? camera->GetPosition() : Math::Vector3f{};
     });
     Bind(state, "Misc_SuperScreenshot", TakeSuperScreenshot);
+    Bind(state, "Misc_SpawnEffect", [](GameObj&, const char* name, float x, float y, float z) {
+        if (FXManager* effects = FXManager::Instance(); effects && name)
+        {
+            effects->Spawn(name, Matrix43::FromTranslation({x, y, z})).Start(effects->GetObjectManager());
+        }
+    });
     Bind(state, "Misc_SetSuperScreenshotSize",
          [](unsigned tiles) { ViewSwitches::Get().superScreenshotTiles = tiles; });
     BindLocal(state, "Misc_GetDesignerSplatsVisibility", false,

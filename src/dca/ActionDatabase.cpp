@@ -3,6 +3,7 @@
 #include "dca/Context.h"
 #include "dca/KeyText.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
 #include "kits/vault/Path.h"
 
 namespace dca
@@ -117,6 +118,11 @@ bool ActionDatabase::LoadActionFile(const std::string& path, Action& action) con
             return false;
         }
         loaded.SetName(GetActionName(path));
+        if (Plat::Options::Exist("dev"))
+        {
+            dbWarningfAux(dbChannel("PWDB"), "Action [%s] has %u commands", GetText(loaded.GetName()),
+                          uint32_t(loaded.GetCommandCount()));
+        }
         action = std::move(loaded);
         return true;
     }

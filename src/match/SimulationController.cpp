@@ -1,6 +1,7 @@
 #include "match/SimulationController.h"
 
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
 #include "kits/host/Time.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/CRCBlockManager.h"
@@ -33,6 +34,19 @@ void Cancel(World& world, const std::vector<uint8_t>& bytes)
     if (const auto command = DeserializeWorldCommand(world, bytes))
     {
         world.GetCommandManager().NotifyCommandCancel(*command);
+    }
+}
+
+/// In developer mode only: they are many.
+void LogCommand(uint32_t channel, const World& world, const WorldCommand& command)
+{
+    if (Plat::Options::Exist("dev"))
+    {
+        const Player* sender = command.GetSender();
+        dbWarningfAux(channel, "Frame %u: command %u of player %u to %u receivers, with %u bytes",
+                      world.GetCurrentFrame(), command.GetType(),
+                      sender ? sender->GetID() : Player::InvalidID, command.GetReceiverCount(),
+                      uint32_t(command.GetCustomData().size()));
     }
 }
 
@@ -88,6 +102,7 @@ void SimulationController::QueueCommand(WorldCommand* given)
     SerializeWorldCommand(*command, bytes);
     if (!bytes.empty())
     {
+        LogCommand(dbChannel("IWCM"), *world, *command);
         mQueue.push_back(std::move(bytes));
     }
 }
@@ -353,6 +368,7 @@ bool SimulationController::ExecuteCommand(World& world, StationId station, std::
     {
         StatGraph::ChannelSubmit(mLagChannel, mLag);
     }
+    LogCommand(dbChannel("PWCM"), world, *command);
     world.ExecuteCommand(*command);
     return true;
 }

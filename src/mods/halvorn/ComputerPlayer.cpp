@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/PathMap.h"
 #include "mods/halvorn/MatchPlayer.h"
@@ -48,6 +49,7 @@ constexpr Character Characters[] = {
 };
 constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
 
+constexpr uint32_t LogChannel = dbChannel("AI");
 constexpr uint32_t DataChunk = dbChannel("HVNA");
 constexpr uint32_t DataVersion = 4, FirstVersionWithCamps = 3, FirstVersionWithDangers = 4;
 constexpr uint8_t Rifles = 0, Tank = 1; // as the headquarters counts what it makes
@@ -63,6 +65,15 @@ constexpr float SafeDistance = 32;      // just beyond the range of rifles
 constexpr float FightTolerance = 15;    // enemies move
 constexpr float HopelessOdds = 0.5f;
 constexpr float SafeOdds = 1.5f; // with which defenders win
+
+/// In developer mode only: they are many.
+template<class... A> void LogDecision(std::string_view format, const A&... arguments)
+{
+    if (Plat::Options::Exist("dev"))
+    {
+        dbWarningfAux(LogChannel, format, arguments...);
+    }
+}
 
 OrderQueue& GetOrders(const Squad* squad)
 {
@@ -217,7 +228,7 @@ void ComputerPlayer::Update(float simSeconds)
     }
     catch (const std::exception& error)
     {
-        dbTimeStampedTracefAux("AI -- Player %u gave up: %s", mPlayerId, error.what());
+        dbWarningfAux(LogChannel, "Player %u gave up: %s", mPlayerId, error.what());
         mIsRunning = false;
         if (const std::function<void()> handler = mOnFatalError)
         {
@@ -307,6 +318,7 @@ void ComputerPlayer::Buy(const Outlook& outlook, PlayerOrders& orders)
         {
             continue;
         }
+        LogDecision("Player %u at %.0f s: buys %s", mPlayerId, mNow, wantsTank ? "a tank" : "rifles");
         orders.Produce(*building, wantsTank ? Tank : Rifles);
         mNextPurchase = mNow + std::max(GetCharacter().purchaseSeconds, OrderSeconds);
         return;
@@ -337,7 +349,7 @@ void ComputerPlayer::ChooseFights(const World& world, const Outlook& outlook, Sq
         if (ours >= theirs || Flat::Distance(place, PlaceOf(home)) < HomeRadius)
         {
             std::erase_if(near, isFighting);
-            Send(near, place, FightTolerance, orders);
+            Send("fight", near, place, FightTolerance, orders);
             continue;
         }
         if (ours < theirs * HopelessOdds)
@@ -357,6 +369,7 @@ void ComputerPlayer::Withdraw(Squads squads, const Outlook& outlook, PlayerOrder
 {
     const Place refuge = GetGatheringPlace(outlook);
     std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, refuge, GatheringDistance); });
+    LogOrder("withdraw", squads, refuge);
     orders.Move(squads, refuge);
     for (const Squad* squad : squads)
     {
@@ -387,7 +400,7 @@ void ComputerPlayer::Defend(const Outlook& outlook, Squads& free, PlayerOrders& 
             return comes;
         });
         std::erase_if(helpers, [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; });
-        Send(helpers, PlaceOf(enemy), FightTolerance, orders);
+        Send("defend", helpers, PlaceOf(enemy), FightTolerance, orders);
     }
 }
 
@@ -433,7 +446,7 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
         {
             return;
         }
-        Send({squad}, place, 1, orders);
+        Send("take a point", {squad}, place, 1, orders);
         ++sent;
         --wanted;
     }
@@ -502,7 +515,7 @@ void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& 
     {
         mLastAttack = mNow;
     }
-    Send(army, *target, 1, orders);
+    Send("attack", army, *target, 1, orders);
 }
 
 /// Somewhere there must be somebody left: each squad looks for him where chance leads it.
@@ -515,7 +528,7 @@ void ComputerPlayer::Search(const World& world, Squads& free, PlayerOrders& orde
     {
         if (GetOrders(squad).IsIdle() && !mSent.contains(squad->GetID()))
         {
-            Send({squad},
+            Send("search", {squad},
                  {size.x * (mRandom.GetUnitInclusive() - 0.5f), size.y * (mRandom.GetUnitInclusive() - 0.5f)},
                  1, orders);
         }
@@ -529,7 +542,7 @@ void ComputerPlayer::Gather(const Outlook& outlook, Squads& free, PlayerOrders& 
     std::erase_if(free, [&](const Squad* squad) {
         return !GetOrders(squad).IsIdle() || Flat::Distance(PlaceOf(squad), place) < GatheringDistance;
     });
-    Send(free, place, 1, orders);
+    Send("gather", free, place, 1, orders);
 }
 
 /// The camp nearest to its own, unless an enemy has come over to its half of the way.
@@ -581,10 +594,21 @@ bool ComputerPlayer::IsOnFarSide(Place place, Place home) const
         mCamps, [=](Place camp) { return Flat::Distance(place, camp) < Flat::Distance(place, home); });
 }
 
+void ComputerPlayer::LogOrder(const char* purpose, const Squads& squads, Place goal) const
+{
+    if (!squads.empty())
+    {
+        LogDecision("Player %u at %.0f s: %u squads %s at %.0f, %.0f", mPlayerId, mNow,
+                    uint32_t(squads.size()), purpose, goal.x, goal.y);
+    }
+}
+
 /// Those who are on their way there already, within the tolerance, hear nothing new.
-void ComputerPlayer::Send(Squads squads, Place goal, float tolerance, PlayerOrders& orders)
+void ComputerPlayer::Send(const char* purpose, Squads squads, Place goal, float tolerance,
+                          PlayerOrders& orders)
 {
     std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, goal, tolerance); });
+    LogOrder(purpose, squads, goal);
     orders.AttackMove(squads, goal);
     for (const Squad* squad : squads)
     {

@@ -65,7 +65,8 @@ private:
     void Gather(const Outlook&, Squads& free, PlayerOrders&);
 
     void Withdraw(Squads, const Outlook&, PlayerOrders&);
-    void Send(Squads, Place goal, float tolerance, PlayerOrders&);
+    void Send(const char* purpose, Squads, Place goal, float tolerance, PlayerOrders&);
+    void LogOrder(const char* purpose, const Squads&, Place goal) const;
     std::optional<Place> ChooseTarget(const Outlook&) const;
     Place GetGatheringPlace(const Outlook&) const;
     bool IsLeftToHuman(const Outlook&, Place point) const;

@@ -15,7 +15,11 @@ class Score final : public DLLScoreInterface
 public:
     explicit Score(Simulation& simulation) : mSimulation(simulation) {}
 
-    uint32_t GetRecordId() override { return 1; } // there is one kind of results
+    uint32_t GetRecordId() override
+    {
+        const World* world = mSimulation.GetWorld();
+        return world ? world->GetCurrentFrame() / World::FramesPerSecond : 0;
+    }
     int GetResult(uint32_t playerId) override
     {
         World* world = mSimulation.GetWorld();

@@ -67,7 +67,7 @@ struct MatchResults
         uint32_t simPlayerId = 0;
     };
 
-    uint32_t scoreRecord = 0; // of the mod
+    uint32_t scoreRecord = 0; // of the mod: seconds that the match has lasted
     std::vector<Player> players;
 };
 

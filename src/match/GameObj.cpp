@@ -133,7 +133,7 @@ void GameObj::StartCounterattack(const std::string& scenarioName)
     {
         return;
     }
-    MatchSound::OnLoadBegins();
+    MatchSound::OnCounterattackBegins();
     match.counterattackList.Unload();
     match.isLoadStepDue = true;
     match.status = LoadingCounterattack;

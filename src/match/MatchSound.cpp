@@ -30,6 +30,12 @@ void MatchSound::OnLoadBegins()
     }
 }
 
+void MatchSound::OnCounterattackBegins()
+{
+    tonekit::endAllSounds(); // or the last words of the mission before would go on in this one
+    OnLoadBegins();
+}
+
 void MatchSound::OnMissionBegins()
 {
     if (tonekit::VolumeManager* volumes = GetVolumes())

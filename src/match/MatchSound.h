@@ -8,6 +8,7 @@ namespace MatchSound
 {
 /// Nothing but the load screen is audible until the mission begins.
 void OnLoadBegins();
+void OnCounterattackBegins(); // in the same world: what loops there goes on afterwards
 void OnMissionBegins();
 
 /// The battle falls silent and the music fades out; the load screen and the interface stay audible.

@@ -436,6 +436,20 @@ void Mixer::StopSound(Sound& sound, int method)
     }
 }
 
+void Mixer::EndAll()
+{
+    std::lock_guard lock(mLock);
+    const double now = GetTime();
+    for (const ContainerRef& container : mPlaying)
+    {
+        if (Sound& sound = *container->mSound; !sound.patch->isLooping())
+        {
+            Silence(sound, now);
+            sound.End();
+        }
+    }
+}
+
 void Mixer::Pause(Sound& sound, bool pause)
 {
     std::lock_guard lock(mLock);

@@ -44,6 +44,7 @@ public:
 
     void Play(const ContainerRef& sound, const Math::Vector3f* position, double delay = 0, double fadeIn = 0);
     void StopSound(Sound& sound, int method);
+    void EndAll(); // but loops
 
     /// Looks at a sound, or changes it, under the lock. The function may ask for the time.
     template<class F> auto With(F&& function) const

@@ -142,6 +142,11 @@ void free(ContainerRef& sound, int method)
     sound.reset();
 }
 
+void endAllSounds()
+{
+    GetMixer().EndAll();
+}
+
 void pauseAllSounds(int exceptGroup)
 {
     GetMixer().PauseAll(exceptGroup);

@@ -74,6 +74,16 @@ TEST_F(SoundClock, EveryWayToEnd)
     tonekit::free(none);
 }
 
+TEST_F(SoundClock, EndingAllSparesLoops)
+{
+    ContainerRef shot, engine;
+    play("shot", shot);
+    play("engine", engine);
+    endAllSounds();
+    EXPECT_FALSE(shot->active());
+    EXPECT_TRUE(engine->active());
+}
+
 TEST_F(SoundClock, PausingAllSparesOneGroupAndIsNotCounted)
 {
     ContainerRef shot, engine, late;

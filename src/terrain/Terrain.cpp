@@ -119,7 +119,7 @@ void Terrain::InitCover()
     const auto onMaterialsChanged = [this](const MathPrim::Rect2i& cells) {
         const MathPrim::Rect2i around{cells.xmin - 1, cells.xmax + 2, cells.ymin - 1, cells.ymax + 2};
         mParts.shellManager->UpdateMaterialIDTexture(around);
-        mParts.litterManager->Regenerate(around);
+        mParts.litterManager->OnMaterialsChanged(around);
     };
     onMaterialsChanged(mParts.GetPlayableCells());
     if (TT::RenderCompositeSplats* splats = GetSplatCompositor())

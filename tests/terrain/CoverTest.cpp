@@ -251,8 +251,11 @@ TEST_F(Cover, LitterLiesOnItsMaterialsAndFollowsCraters)
         const auto terrain = TestLand::Make();
         SetMaterials(*terrain, "moss", "sand");
         TerrainLitterManager& litter = *terrain->GetParts().litterManager;
-        EXPECT_TRUE(litter.GetInstances().empty());
+        SetMaterials(*terrain, "moss", "moss");
         SystemConfig::SetSetting(KeyOf("ModelDetail"), 511);
+        EXPECT_TRUE(litter.GetInstances().empty());
+        SetMaterials(*terrain, "moss", "sand");
+        litter.OnMaterialsChanged({64, 65, 64, 65});
         EXPECT_EQ(litter.GetInstances().size(), 2000u);
         EXPECT_TRUE(WasTraced("Material [moss] don't have litter objects defined"));
 

@@ -292,10 +292,13 @@ void TerrainLitterManager::GenerateObjects(const MathPrim::Rect2f& rect, uint32_
     }
     if (count == mRequestedCount && mInstances.size() < count)
     {
-        dbTimeStampedTracefAux(
-            "Couldn't generate the requested amount of litter objects[%d], limiting it to [%d]", count,
-            uint32_t(mInstances.size()));
         mRequestedCount = uint32_t(mInstances.size());
+        if (std::exchange(mTracedLimit, mRequestedCount) != mRequestedCount)
+        {
+            dbTimeStampedTracefAux(
+                "Couldn't generate the requested amount of litter objects[%d], limiting it to [%d]", count,
+                mRequestedCount);
+        }
     }
 }
 
@@ -352,6 +355,15 @@ void TerrainLitterManager::ForEachInstanceIn(const MathPrim::Rect2i& cells, cons
             }
         }
     }
+}
+
+void TerrainLitterManager::OnMaterialsChanged(const MathPrim::Rect2i& cells)
+{
+    if (mInstances.empty() && !mMaterials.empty())
+    {
+        return GenerateAll();
+    }
+    Regenerate(cells);
 }
 
 void TerrainLitterManager::Regenerate(const MathPrim::Rect2i& cells)

@@ -51,7 +51,7 @@ public:
         sp::Texture *diffuse, *specular; // specular may be null
     };
 
-    /// The parts must outlive it. Loads the models; the first Regenerate scatters them.
+    /// The parts must outlive it. Loads the models; OnMaterialsChanged scatters them.
     explicit TerrainLitterManager(const Dirt::GroundParts& parts);
     ~TerrainLitterManager() override;
 
@@ -59,7 +59,10 @@ public:
     bool LoadMaterials(bool generate);
     void SetMaxObjects(uint32_t count);
 
-    /// After heights or materials have changed there.
+    /// Strews it, if none lies anywhere yet: these may be the first materials that have any.
+    void OnMaterialsChanged(const MathPrim::Rect2i& cells);
+
+    /// After the ground has changed there: what lies on it follows.
     void Regenerate(const MathPrim::Rect2i& cells);
 
     // Each frame: UpdateVisibleCells for each area, then the other three in this order.
@@ -113,7 +116,8 @@ private:
     std::string mObjectsPath = "art/models/Environment/Art_Ambient/Dx10";
     float mHeightOffset = 0.02f;
     uint32_t mRequestedCount = 0;
-    float mDensity = 0; // objects for each square unit
+    uint32_t mTracedLimit = UINT32_MAX; // how many there was room for at last
+    float mDensity = 0;                 // objects for each square unit
     float mAverageArea = 196 * 196;
     float mMaxDistance = 96;
     std::vector<MaterialLitter> mMaterials;

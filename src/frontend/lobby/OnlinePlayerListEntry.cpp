@@ -191,11 +191,12 @@ void OnlinePlayerListEntry::OnClickedSlot()
 
 void OnlinePlayerListEntry::AddHumanItems(DynamicPopupMenu& menu, const Net::SlotInfo& slot)
 {
-    menu = FEHelpers::BuildPlayerPopupMenu(mLobby.GetFrontEnd()->GetPlayerActionContext(), slot.name,
-                                           FEHelpers::ChatItems | FEHelpers::StatsItems |
-                                               FEHelpers::FriendshipItems);
+    const bool isLocal = Lobby::GetStationOf(slot.user).isLocal; // whatever name the lobby has given him
+    menu = FEHelpers::BuildPlayerPopupMenu(
+        mLobby.GetFrontEnd()->GetPlayerActionContext(), isLocal ? FEHelpers::GetLocalUserName() : slot.name,
+        FEHelpers::ChatItems | FEHelpers::StatsItems | FEHelpers::FriendshipItems);
     menu.title = slot.name;
-    if (Lobby::GetStationOf(slot.user).isLocal)
+    if (isLocal)
     {
         return;
     }

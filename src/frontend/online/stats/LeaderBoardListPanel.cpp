@@ -235,7 +235,7 @@ void LeaderBoardListPanel::RequestLeaderboard(bool isReset)
 {
     constexpr int sortedBy = 561505, firstOrder = 561506;
     mSortLabel.SetText(Localizer::FormatText(sortedBy, Localizer::GetString(firstOrder + int(mSortIndex))));
-    if (GetFilter() == AroundMe && isReset)
+    if (GetFilter() == AroundMe && (isReset || mRows.empty()))
     {
         SearchPlayer(FEHelpers::GetLocalUserName());
         return;

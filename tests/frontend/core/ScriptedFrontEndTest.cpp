@@ -56,6 +56,10 @@ TEST(ScriptedFrontEnd, SetsUpTheDemoMatchAndAsksForIt)
     EXPECT_EQ(dynamic_cast<ScriptedFrontEnd2&>(*app.frontEnd).GetPhase(), ScriptedFrontEnd2::Phase::After);
     run->app->RequestTransition(GameApp::NoTransition); // it is over already
     EXPECT_TRUE(run->RunFrame()) << "without a window it waits for the console";
+    run->app->RequestFrontEndRestart();
+    run->RunFrame();
+    EXPECT_EQ(app.pendingTransition, GameApp::RestartGame);
+    run->app->RequestTransition(GameApp::NoTransition);
     app.frontEnd->Quit();
     EXPECT_EQ(app.exitCode, 0);
     EXPECT_FALSE(run->RunFrame());

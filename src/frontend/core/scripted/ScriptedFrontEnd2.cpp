@@ -81,6 +81,12 @@ bool ScriptedFrontEnd2::Begin(int startType, const FrontEndStartData& data)
         }
         break;
     case BackFromMatch:
+        if (GameAppData::Get()->currentTransition == GameApp::RestartFrontEnd)
+        {
+            mPhase = Phase::GameStart;
+            app.RequestTransition(GameApp::RestartGame); // the console wants the last match once more
+            break;
+        }
         // The match could not start, and the same setup would fail again.
         dbTimeStampedTracefAux("SFE -- the match could not be started");
         RequestExit(StartInvalid);

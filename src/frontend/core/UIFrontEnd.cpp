@@ -219,10 +219,11 @@ bool UIFrontEnd::LoadFrontEnd()
     dbTimeStampedTracefAux("UIFrontEnd - Loading Front End");
     AppInit::InitSound();
     PrecacheEventSounds();
+    const bool hasMainMenu = HasScreenFile("FE_mm_01") && UI::ScreenManager::i()->LoadScreen("FE_mm_01");
     InitForms();
     UI::ScreenManager::i()->Flush();
     mIsLoaded = true;
-    return HasScreenFile("FE_mm_01");
+    return hasMainMenu;
 }
 
 void UIFrontEnd::UnloadFrontEnd()

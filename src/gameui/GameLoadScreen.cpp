@@ -185,7 +185,8 @@ void GameLoadScreen::SetLoaded()
     HideProgress();
     StopMusic();
     const bool isScripted = Plat::Options::Exist("exec") || Plat::Options::Exist("init");
-    if (!asksPlayer || isScripted || AppServices::Get().IsPerformanceTest())
+    const bool hasScreen = UI::ScreenManager::i()->FindScreen(ScreenName);
+    if (!asksPlayer || !hasScreen || isScripted || AppServices::Get().IsPerformanceTest())
     {
         mIsWaiting = false;
     }

@@ -33,7 +33,7 @@ public:
     /// Shows the start button. Networked and scripted matches begin at once.
     void SetLoaded();
 
-    /// Until the player begins.
+    /// Until the player begins; without the screen's file he couldn't.
     bool IsWaiting() const { return mIsWaiting; }
 
     /// Hands the chat of the match what was whispered to the player during the load.

@@ -190,6 +190,7 @@ GameApp::CommandLineLoad GameApp::LoadFromCommandLine()
     if (!FilePath::AddAlias("load", "hd raw", 100, std::make_unique<FilePathHDRaw>()) ||
         !WorldManager::Get()->LoadSaveGameDesc("load:" + path, save))
     {
+        dbTimeStampedTracefAux("GAME -- There is no saved game '%s' to load", path);
         return LoadFailed;
     }
     if (save.scenarioType == ScenarioDesc::SinglePlayer &&

@@ -290,11 +290,6 @@ private:
         light.name = KeyOf(mChunky.ReadDataChunk(ModelChunks::Light, 1).GetName());
         const char* name = ModelChunks::TextOf(light.name);
         light.type = mChunky.ReadU32();
-        if (light.type > LightInfo::Harmonics)
-        {
-            throw std::runtime_error(
-                Fault::Format("Light [%s] is of the unknown type %u.", name, light.type));
-        }
         light.colour = ReadFinite<Math::Vector4f>(name);
         light.position = ReadFinite<Math::Vector3f>(name);
         light.orientation = ReadFinite<Math::Quaternionf>(name);
@@ -304,6 +299,12 @@ private:
             *value = ReadFinite<float>(name);
         }
         mChunky.PopChunk();
+        if (light.type > LightInfo::Harmonics)
+        {
+            dbWarningfAux(ArtChannel, "Light [%s] is of the unknown type %u, and left out.", name,
+                          light.type);
+            return;
+        }
         mModel.AddLight(light);
     }
 

@@ -58,7 +58,7 @@ float FindEntry(const CellGrid& grid, const MathPrim::Rayf& ray, const Math::Vec
     {
         if (way == 0)
         {
-            if (!(std::abs(place) <= reach))
+            if (!(std::abs(place) <= reach + Margin)) // rounding must not let it fall between two grids
             {
                 return -1;
             }

@@ -443,12 +443,4 @@ void Animator::ReleaseBodies()
     mWorld.RemoveAnimatorData(mBodies);
     Summarize();
 }
-
-void Animator::CollectMeshNames(std::vector<std::string>& out) const
-{
-    for (const std::unique_ptr<Phy::Entity>& entity : mBodies.GetEntities())
-    {
-        std::ranges::copy(entity->GetNode()->info.meshNames, std::back_inserter(out));
-    }
-}
 }

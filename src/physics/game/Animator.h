@@ -96,9 +96,6 @@ public:
     bool StealAndTransition(Animator* source, Dictionary::Key rig, const Math::Matrix43f& transform);
     void ReleaseBodies();
 
-    /// Appends the meshes that its bodies carry.
-    void CollectMeshNames(std::vector<std::string>& out) const;
-
     const Phy::AnimatorData& GetBodies() const { return mBodies; }
     const Phy::BluePrint& GetBlueprint() const { return *mBodies.GetBlueprint().Data<Phy::BluePrint>(); }
     bool IsOrphan() const { return mIsOrphan; }

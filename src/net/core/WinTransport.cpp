@@ -282,6 +282,7 @@ Wire::SendResult WinTransport::Send(const Address& to, std::span<const uint8_t> 
                 ++mSendFailures;
                 TraceError("WinTransport - sendto s[%d] failed with %d:%s", &port - mPorts.data());
             }
+            sock::TakePendingError(port.socket); // or the next call would fail with it
             continue;
         }
         if (!isBroadcast)
@@ -376,6 +377,7 @@ bool WinTransport::ReceiveMore()
         if (error != WouldBlock && error != Interrupted && error != Reset)
         {
             TraceReceiveFailure(error);
+            sock::TakePendingError(mPorts[mArrivalPort].socket);
         }
     }
     return false;

@@ -32,9 +32,9 @@ public:
     {
         auto blueprint = std::make_unique<BluePrint>();
         blueprint->SetName(name);
-        const bool isLoaded =
-            PhysKit::IsInitialized() &&
-            BluePrintIO::LoadFile(*blueprint, name, HavokPhy::BluePrintIO::NodeSerializer::Get());
+        HavokPhy::BluePrintIO::NodeSerializer& serializer = HavokPhy::BluePrintIO::NodeSerializer::Get();
+        HavokPhy::BluePrintIO::DummySerializer::Get(); // both are there from the first load on
+        const bool isLoaded = PhysKit::IsInitialized() && BluePrintIO::LoadFile(*blueprint, name, serializer);
         return isLoaded ? blueprint.release() : nullptr;
     }
 

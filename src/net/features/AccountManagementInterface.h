@@ -137,7 +137,7 @@ class AccountManagementInterface : public NetworkMemoryPool
 public:
     virtual ~AccountManagementInterface() = default;
 
-    /// An offline account has one profile, named after the computer. One that exists already is kept.
+    /// An offline account has one profile, named after the system's login. One that exists already is kept.
     virtual void CreateAccount(const AccountCreateInfo& info) = 0;
 
     // These hand out what came last, and ask again.

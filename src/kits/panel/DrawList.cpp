@@ -379,7 +379,9 @@ void Painter::Letters(const LocString& text, const Box& where, const UITextStyle
     {
         return;
     }
-    DrawList::Text run{style, seen.ToRect(), where.ToRect(), Shorten(text, where, style), {}, -1};
+    const Box room{where.left, where.top, seen.right,
+                   where.bottom}; // a combo box may be narrower than its rows
+    DrawList::Text run{style, seen.ToRect(), where.ToRect(), Shorten(text, room, style), {}, -1};
     run.style.textTop = run.style.textBottom = Multiply(colour, around.tint);
     run.style.caretTop = run.style.caretBottom = run.style.textTop;
     const auto first = static_cast<uint32_t>(mOut.texts.size());

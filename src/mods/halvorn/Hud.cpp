@@ -538,7 +538,9 @@ void Hud::WatchNextPlayer()
         {
             mContext.ui->SetLocalTeam(int(next.GetID()));
             mSelection.Clear();
-            mBanners.ShowNotice(Localizer::FormatText(WatchingText, TellApart(players, next)));
+            mBanners.Hide(mWatchedLine);
+            mWatchedLine = Localizer::FormatText(WatchingText, TellApart(players, next));
+            mBanners.Show(mWatchedLine);
             const std::vector<Entity*>& forces = next.GetEntities();
             const auto isInView = [&](const Entity* entity) {
                 return mBattlefield.IsInView(entity->GetPosition());

@@ -38,6 +38,7 @@ protected:
     float mWindowAspect = 0; // when the widgets were placed
     Selection mSelection;
     Banners mBanners;
+    std::u16string mWatchedLine; // of the banners: whose view a recording shows
     Sight mSight;
     std::optional<bool> mIsOutsideUnknown; // as the map was last told
     bool mWasFogShown = false;

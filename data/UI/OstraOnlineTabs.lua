@@ -20,7 +20,7 @@ end
 
 screen {
     text("lbGameStatus", { 0.022, 0.004, 0.33, 0.042 }, { style = "small", inset = 0 }),
-    text("lbChannelName", { 0.352, 0.004, 0.13, 0.042 }, { style = "small" }),
+    text("lbChannelName", { 0.352, 0.004, 0.13, 0.042 }, { style = "small", tooltip = 6445 }),
     text("lblNumOnline", { 0.352, 0.004, 0.13, 0.042 }, { style = "small", visible = false }),
 
     group(nil, { 0.022, 0.052, 0.68, 0.054 }) {

@@ -62,6 +62,7 @@ TEST_F(Dialogs, NobodyWaitsForTheMenuOfANetworkedMatch)
     match.GetInfo().players[1].type = GameInfo::RemoteHuman;
     match.GetUI().ShowPauseMenu();
     EXPECT_FALSE(match.GetMatch().IsPaused());
+    EXPECT_EQ(UI::TextLabel("pause_menu", "lblTitle").GetText(), Localizer::GetString(5316)); // not "Paused"
     for (const char* button : {"bttn_save_game", "bttn_load_game", "bttn_restart_game"})
     {
         EXPECT_FALSE(UI::Button("pause_menu", button).IsEnabled()) << button;

@@ -120,8 +120,9 @@ class PeerMatch : public DemoMatch, private AppChatInterface::Observer
 public:
     static constexpr int Everyone = -1;
 
-    /// sleeper: the station that gives no orders yet while all load.
-    explicit PeerMatch(int here = 1, int sleeper = 0)
+    /// sleeper: the station that gives no orders yet while all load. isUnwanted: others want to send this one
+    /// away then.
+    explicit PeerMatch(int here = 1, int sleeper = 0, bool isUnwanted = false)
     {
         NotedUI::lagging.clear();
         MatchUI::Register([](GameObj&) { return std::unique_ptr<MatchUI>(std::make_unique<NotedUI>()); });
@@ -156,6 +157,12 @@ public:
         game.StartGameObj(std::move(lockstep), std::make_unique<NetworkPeers>(hub[here], game));
         for (const auto& [station, ghost] : ghosts)
         {
+            if (isUnwanted)
+            {
+                clock.Pass(10);
+                ghost->Vote(StationId(here), true);
+                ghost->AskToLeave(StationId(here));
+            }
             ghost->FinishLoad();
         }
         for (int i = 0; i < 1000; ++i)
@@ -285,7 +292,21 @@ TEST(NetworkPeers, WhoIsVotedOutHereLeavesUnlessTheMatchRunsWell)
         EXPECT_EQ(match.game.IsMatchOver(), !runsWell);
         EXPECT_EQ(match.hub.IsThere(here), runsWell);
         EXPECT_EQ(match.end.reason == MatchEnd::KickedOut, !runsWell);
+
+        // The votes against the host stay. He still removes others.
+        match.Station(2).Vote(StationId(4), true);
+        match.Station(3).Vote(StationId(4), true);
+        play(100, 4);
+        EXPECT_EQ(match.hub.IsThere(StationId(4)), !runsWell);
     }
+}
+
+TEST(NetworkPeers, NobodyIsVotedOutWhileAllLoad)
+{
+    PeerMatch match(1, 0, true);
+    match.Step();
+    EXPECT_TRUE(match.hub.IsThere(StationId(1)));
+    EXPECT_FALSE(match.game.IsMatchOver());
 }
 
 TEST(NetworkPeers, OnlyTheHostDeclaresAPeerOutOfSync)

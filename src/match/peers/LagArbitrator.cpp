@@ -113,7 +113,10 @@ void LagArbitrator::LeaveWhenVotedOut()
         return;
     }
     mIsAskedToLeave = false;
-    WatchPace();
+    if (mHasBegun && !mMatch.IsMatchOver())
+    {
+        WatchPace();
+    }
     if (!mLastTrouble || Plat::Time::GetSeconds() - *mLastTrouble > memory)
     {
         dbTimeStampedTracefAux("NET -- voted out, but the match runs well: this machine stays");
@@ -127,8 +130,9 @@ void LagArbitrator::LeaveWhenVotedOut()
 /// The host kicks a station that was voted out but hangs; if that is the host, every station does.
 void LagArbitrator::RemoveVotedOut(float seconds)
 {
-    const auto passed = std::find_if(mVotes.begin(), mVotes.end(),
-                                     [&](const auto& vote) { return HasVotePassed(vote.first); });
+    const auto passed = std::find_if(mVotes.begin(), mVotes.end(), [&](const auto& vote) {
+        return vote.first != mLink.GetLocalStation() && HasVotePassed(vote.first);
+    });
     if (passed == mVotes.end())
     {
         return;

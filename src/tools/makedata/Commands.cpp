@@ -23,6 +23,7 @@ std::span<const Command> GetCommands()
         {"physics", "RECIPE...: bodies, joints and rigs from Art/Physics", MakePhysics, "physics"},
         {"sheet", "RECIPE [MERGED...]: draws the model's views and animations into Sheets", DrawSheet},
         {"pack", "NAME TITLE: the folder Packs/NAME as a scenario pack", MakePack},
+        {"tidy", "removes what the build has made of texts that are gone", TidyData},
         {"check", "writes nothing; names what is referred to and missing", CheckData},
     };
     return commands;

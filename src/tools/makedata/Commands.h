@@ -48,4 +48,5 @@ void MakeModels(Arguments names);
 void MakePhysics(Arguments names);
 void DrawSheet(Arguments names);
 void MakePack(Arguments);
+void TidyData(Arguments);
 void CheckData(Arguments);

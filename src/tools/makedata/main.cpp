@@ -7,6 +7,7 @@
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
 #include "tools/makedata/Commands.h"
+#include "tools/makedata/MadeFiles.h"
 
 namespace
 {
@@ -55,29 +56,38 @@ int ShowUsage()
     return 2;
 }
 
-/// What is made by hand may come from a text that the build doesn't know: its step has to run again. When it
-/// is the build that runs the tool, it marks the step as done afterwards.
-void ForgetSteps(const Command& command, Arguments arguments)
+/// The steps of the build that do the same.
+std::vector<std::string> GetSteps(const Command& command, Arguments arguments)
 {
-    if (!command.step)
+    const std::string step = command.step ? command.step : "";
+    if (!step.ends_with('_'))
     {
-        return;
+        return {step};
     }
-    const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    const std::string step = command.step;
-    std::error_code ignored;
+    std::vector<std::string> steps;
     for (const std::string& argument : arguments)
     {
-        const std::string name = argument.substr(argument.find_last_of("/\\") + 1);
-        std::filesystem::remove(folder / (step + (step.ends_with('_') ? name : "") + ".stamp"), ignored);
+        steps.push_back(step + argument.substr(argument.find_last_of("/\\") + 1));
+    }
+    return steps;
+}
+
+/// What is made by hand may come from a text that the build doesn't know: its step has to run again. When it
+/// is the build that runs the tool, it marks the step as done afterwards.
+void ForgetSteps(const std::vector<std::string>& steps)
+{
+    const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    std::error_code ignored;
+    for (const std::string& step : steps)
+    {
+        std::filesystem::remove(folder / (step + ".stamp"), ignored);
     }
 }
 
 void StartLayers(const char* folder)
 {
     constexpr int priority = 100; // above the data of the game that the mod would find in the working folder
-    if (!FilePath::AddAlias("data", "data", priority,
-                            FilePathHD::Create(folder, StreamReadWrite, false, false)))
+    if (!FilePath::AddAlias("data", "data", priority, MadeFiles::OpenFolder(folder)))
     {
         throw std::runtime_error("there is no folder " + std::string(folder));
     }
@@ -104,8 +114,13 @@ int main(int count, char** words)
     {
         StartLayers(words[1]);
         const std::vector<std::string> arguments(words + 3, words + count);
-        ForgetSteps(*command, arguments);
+        const std::vector<std::string> steps = GetSteps(*command, arguments);
+        ForgetSteps(steps);
         command->run(arguments);
+        if (steps.size() == 1) // else the build does it, which repeats them one by one
+        {
+            MadeFiles::Record(steps.front());
+        }
     }
     catch (const FaultyData& faults)
     {

@@ -1,6 +1,7 @@
 #include "tools/makedata/Check.h"
 
 #include <cstdio>
+#include <lua.hpp>
 
 #include "dca/ActionDatabase.h"
 #include "kits/calc/NearestName.h"
@@ -14,6 +15,7 @@
 #include "kits/tone/Patch.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
+#include "match/campaign/CampaignDesc.h"
 #include "mods/halvorn/Library.h"
 #include "renderanim/image/Image.h"
 #include "renderanim/texture/TextureBuilder.h"
@@ -86,6 +88,7 @@ public:
         mMissing.ExpectTexture(name, screen);
         return {};
     }
+    Inv::ResourceRef GetTextureIfNamed(const char* name) override { return GetTexture(name); }
 
 private:
     MissingList& mMissing;
@@ -120,19 +123,6 @@ void CheckScreens(MissingList& missing)
     manager.Shutdown();
 }
 
-/// A description or a plain file will do.
-void ExpectSound(MissingList& missing, const std::string& name, const std::string& by)
-{
-    for (const char* extension : {".bsc", ".wav", ".ogg", ".flac"})
-    {
-        if (FilePath::GetFileType("Data:Sound/" + name + extension) == FilePlain)
-        {
-            return;
-        }
-    }
-    missing.Add("sound " + name, by);
-}
-
 /// Reads all descriptions as the program does.
 void CheckSoundFiles(MissingList& missing)
 {
@@ -163,7 +153,7 @@ void CheckSounds(MissingList& missing)
     {
         std::string name;
         entry.GetString(name);
-        ExpectSound(missing, name, list);
+        missing.ExpectSound(name, list);
     }
 }
 
@@ -184,11 +174,20 @@ void CheckActions(MissingList& missing)
             const std::string thing = command.values.empty() ? "" : dca::GetString(command.values[0].literal);
             if (command.GetName() == "sound_attach")
             {
-                ExpectSound(missing, thing, by);
+                missing.ExpectSound(thing, by);
             }
             else if (command.GetName() == "splat_attach" || command.GetName() == "splat_orphan")
             {
                 missing.ExpectTexture("Data:Art/Scenarios/textures/splats/" + thing, by);
+            }
+            const auto& parameters = command.blueprint->parameters;
+            for (size_t i = 0; i < std::min(parameters.size(), command.values.size()); ++i)
+            {
+                const std::string effect = dca::GetString(command.values[i].literal);
+                if (parameters[i].name == "fx" && !effect.empty() && !effect.starts_with('%'))
+                {
+                    missing.ExpectEffect(effect, by);
+                }
             }
         }
     }
@@ -196,62 +195,32 @@ void CheckActions(MissingList& missing)
     dca::CommandBPDatabase::Shutdown();
 }
 
-void ExpectModel(MissingList& missing, const std::string& name, const std::string& by)
-{
-    if (FilePath::GetFileType("Data:Art/Models/" + name + ".abp") != FilePlain)
-    {
-        missing.ExpectFile("Data:Art/Models/" + name + ".mdq", by);
-    }
-}
-
-void ExpectAction(MissingList& missing, const std::string& name, const std::string& by)
-{
-    const std::string folder = "Data:Art/actions/";
-    if (FilePath::GetFileType(folder + name + ".action") == FilePlain)
-    {
-        return;
-    }
-    NearestName nearest(name);
-    for (const std::string& path : FilePath::FindFiles(folder + "*.action", false, 2))
-    {
-        fs::PathParts parts;
-        fs::SplitPath(path, parts);
-        nearest.Offer(parts.name);
-    }
-    missing.Add("action " + name, by + nearest.Ask());
-}
-
-void ExpectTexture(MissingList& missing, const std::string& name, const std::string& by)
-{
-    missing.ExpectTexture(name, by);
-}
-
 /// What the files of Attrib name outside of Attrib.
 constexpr struct
 {
     const char *folder, *bag, *field;
-    void (*expect)(MissingList& missing, const std::string& name, const std::string& by);
+    void (MissingList::*expect)(const std::string& name, const std::string& by);
 } Named[] = {
-    {"ebps", "EntityExtInfo", "modelName", ExpectModel},
-    {"ebps", "EntityExtInfo", "rider", ExpectModel},
-    {"ebps", "EntityExtInfo", "icon", ExpectTexture},
-    {"ebps", "EntityExtInfo", "deathAction", ExpectAction},
-    {"ebps", "EntityExtInfo", "wreckAction", ExpectAction},
-    {"ebps", "BuildingBag", "wallAction", ExpectAction},
-    {"ebps", "BuildingBag", "roofAction", ExpectAction},
-    {"sbps", "SquadBag", "icon", ExpectTexture},
-    {"racebps", "RaceBag", "flagTexture", ExpectTexture},
-    {"racebps", "RaceBag", "iconTexture", ExpectTexture},
-    {"weapon", "WeaponBag", "fireAction", ExpectAction},
-    {"weapon", "WeaponBag", "hitAction", ExpectAction},
-    {"weapon", "WeaponBag", "armourAction", ExpectAction},
-    {"weapon", "WeaponBag", "groundAction", ExpectAction},
-    {"weapon", "WeaponBag", "waterAction", ExpectAction},
-    {"weapon", "WeaponBag", "panelAction", ExpectAction},
-    {"weapon", "WeaponBag", "killAction", ExpectAction},
-    {"medalbps", "MedalBag", "image", ExpectTexture},
-    {"medalbps", "MedalBag", "unawardedImage", ExpectTexture},
-    {"medalbps", "MedalBag", "largeImage", ExpectTexture},
+    {"ebps", "EntityExtInfo", "modelName", &MissingList::ExpectModel},
+    {"ebps", "EntityExtInfo", "rider", &MissingList::ExpectModel},
+    {"ebps", "EntityExtInfo", "icon", &MissingList::ExpectTexture},
+    {"ebps", "EntityExtInfo", "deathAction", &MissingList::ExpectAction},
+    {"ebps", "EntityExtInfo", "wreckAction", &MissingList::ExpectAction},
+    {"ebps", "BuildingBag", "wallAction", &MissingList::ExpectAction},
+    {"ebps", "BuildingBag", "roofAction", &MissingList::ExpectAction},
+    {"sbps", "SquadBag", "icon", &MissingList::ExpectTexture},
+    {"racebps", "RaceBag", "flagTexture", &MissingList::ExpectTexture},
+    {"racebps", "RaceBag", "iconTexture", &MissingList::ExpectTexture},
+    {"weapon", "WeaponBag", "fireAction", &MissingList::ExpectAction},
+    {"weapon", "WeaponBag", "hitAction", &MissingList::ExpectAction},
+    {"weapon", "WeaponBag", "armourAction", &MissingList::ExpectAction},
+    {"weapon", "WeaponBag", "groundAction", &MissingList::ExpectAction},
+    {"weapon", "WeaponBag", "waterAction", &MissingList::ExpectAction},
+    {"weapon", "WeaponBag", "panelAction", &MissingList::ExpectAction},
+    {"weapon", "WeaponBag", "killAction", &MissingList::ExpectAction},
+    {"medalbps", "MedalBag", "image", &MissingList::ExpectTexture},
+    {"medalbps", "MedalBag", "unawardedImage", &MissingList::ExpectTexture},
+    {"medalbps", "MedalBag", "largeImage", &MissingList::ExpectTexture},
 };
 
 /// The files themselves are read with the mod: see CheckMod.
@@ -279,7 +248,7 @@ void CheckAttrib(MissingList& missing)
             config.PushTable(thing.bag);
             if (config.GetString(thing.field, name) && !name.empty())
             {
-                thing.expect(missing, name, path + ", " + thing.field);
+                (missing.*thing.expect)(name, path + ", " + thing.field);
             }
             config.PopTable();
         }
@@ -319,6 +288,59 @@ void CheckScenarioMods(MissingList& missing)
     }
 }
 
+/// Takes notice of the traces that tell what is wrong with references to scenarios and with campaigns.
+class ComplaintCollector
+{
+public:
+    ComplaintCollector() { dbSinkAdd(&Note, this); }
+    ~ComplaintCollector() { dbSinkRmv(&Note, this); }
+    ComplaintCollector(const ComplaintCollector&) = delete;
+
+    void Report(MissingList& missing) const
+    {
+        for (const std::string& line : mLines)
+        {
+            missing.AddFault(line);
+        }
+    }
+
+private:
+    static void Note(const dbRecord& record, void* self)
+    {
+        if (record.text.starts_with("GAME -- (worldmanager)") || record.text.starts_with("Campaign ("))
+        {
+            static_cast<ComplaintCollector*>(self)->mLines.emplace_back(record.text);
+        }
+    }
+
+    std::vector<std::string> mLines;
+};
+
+void CheckCampaigns(MissingList& missing)
+{
+    for (const std::string& path : FilePath::FindFiles("Data:Scenarios/SP/*.CAMP", false, 2))
+    {
+        CampaignDesc campaign;
+        if (!LoadCampaignDescription(campaign, path, -1))
+        {
+            missing.AddFault(path + " can't be read");
+        }
+        for (const CampaignDesc::Mission& mission : campaign.missions)
+        {
+            if (!WorldManager::Get()->GetScenarioDesc(mission.mission, false, -1).IsNull())
+            {
+                continue;
+            }
+            NearestName nearest(mission.mission);
+            for (const ScenarioDesc& scenario : WorldManager::Get()->GetAllScenarios())
+            {
+                nearest.Offer(scenario.baseName);
+            }
+            missing.Add("mission " + mission.mission, path + nearest.Ask());
+        }
+    }
+}
+
 /// The program warns of what is wrong with units, squads, weapons and scenarios when it reads them.
 void CheckMod(MissingList& missing)
 {
@@ -328,7 +350,10 @@ void CheckMod(MissingList& missing)
     {
         return missing.AddFault("the mod can't be opened");
     }
+    const ComplaintCollector complaints;
     WorldManager::Create();
+    CheckCampaigns(missing);
+    complaints.Report(missing);
     for (const ScenarioDesc& scenario : WorldManager::Get()->GetAllScenarios())
     {
         for (const ScenarioDesc::AtmosphereChoice& atmosphere : scenario.atmospheres)
@@ -341,6 +366,32 @@ void CheckMod(MissingList& missing)
     ModInterface::i()->Shutdown(false);
 }
 
+std::string ReadText(const std::string& path)
+{
+    const std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
+    std::string text(stream ? size_t(stream->GetLength()) : 0, ' ');
+    text.resize(stream ? stream->Read(text.data(), text.size()) : 0);
+    return text;
+}
+
+/// Mission scripts are read when their mission begins. Here they are only compiled.
+void CheckScripts(MissingList& missing)
+{
+    for (const char* pattern : {"Data:*.vesk", "Data:*.events"})
+    {
+        for (const std::string& path : FilePath::FindFiles(pattern, true, 2))
+        {
+            const std::string text = ReadText(path);
+            LuaConfig config(path);
+            lua_State* L = config.GetLuaState();
+            if (luaL_loadbuffer(L, text.data(), text.size(), ("@" + path).c_str()) != 0)
+            {
+                missing.AddFault(lua_tostring(L, -1));
+            }
+        }
+    }
+}
+
 /// "$1234" anywhere in the hand-written files is a text that players see.
 void CheckTexts(MissingList& missing)
 {
@@ -348,9 +399,7 @@ void CheckTexts(MissingList& missing)
     {
         for (const std::string& path : FilePath::FindFiles(pattern, true, 2))
         {
-            const std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
-            std::string text(stream ? size_t(stream->GetLength()) : 0, ' ');
-            text.resize(stream ? stream->Read(text.data(), text.size()) : 0);
+            const std::string text = ReadText(path);
             for (size_t at = text.find("\"$"); at != std::string::npos; at = text.find("\"$", at + 1))
             {
                 const int id = std::atoi(text.c_str() + at + 2);
@@ -365,7 +414,8 @@ void CheckTexts(MissingList& missing)
 
 constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles,  CheckFonts,      CheckPointers, CheckScreens,
                                             CheckSounds,       CheckSoundFiles, CheckActions,  CheckMod,
-                                            CheckScenarioMods, CheckAttrib,     CheckTexts};
+                                            CheckScenarioMods, CheckAttrib,     CheckScripts,  CheckTexts,
+                                            CheckCinematics,   CheckModels};
 
 /// Counts what the checks and the program itself warn of.
 class WarningCounter
@@ -413,6 +463,53 @@ void MissingList::ExpectTexture(const std::string& name, const std::string& by)
     {
         Add("texture " + name, by);
     }
+}
+
+void MissingList::ExpectModel(const std::string& name, const std::string& by)
+{
+    if (FilePath::GetFileType("Data:Art/Models/" + name + ".abp") != FilePlain)
+    {
+        ExpectFile("Data:Art/Models/" + name + ".mdq", by);
+    }
+}
+
+void MissingList::ExpectSound(const std::string& name, const std::string& by)
+{
+    for (const char* extension : {".bsc", ".wav", ".ogg", ".flac"})
+    {
+        if (FilePath::GetFileType("Data:Sound/" + name + extension) == FilePlain)
+        {
+            return;
+        }
+    }
+    Add("sound " + name, by);
+}
+
+void MissingList::ExpectAmong(const std::string& kind, const std::string& name, const std::string& folder,
+                              const std::string& extension, const std::string& by)
+{
+    if (FilePath::GetFileType(folder + name + extension) == FilePlain)
+    {
+        return;
+    }
+    NearestName nearest(name);
+    for (const std::string& path : FilePath::FindFiles(folder + "*" + extension, false, 2))
+    {
+        fs::PathParts parts;
+        fs::SplitPath(path, parts);
+        nearest.Offer(parts.name);
+    }
+    Add(kind + " " + name, by + nearest.Ask());
+}
+
+void MissingList::ExpectAction(const std::string& name, const std::string& by)
+{
+    ExpectAmong("action", name, "Data:Art/actions/", ".action", by);
+}
+
+void MissingList::ExpectEffect(const std::string& name, const std::string& by)
+{
+    ExpectAmong("effect", name, "Data:Art/FX/", ".bfx", by);
 }
 
 void CheckData(Arguments)

@@ -20,6 +20,23 @@ public:
     /// Reports a texture that the program would not find. Names without alias lie in "Data:Art/UI/".
     void ExpectTexture(const std::string& name, const std::string& by);
 
+    /// Below "Data:Art/Models/": one thing of several models, or a single one.
+    void ExpectModel(const std::string& name, const std::string& by);
+
+    /// A description or a plain file will do.
+    void ExpectSound(const std::string& name, const std::string& by);
+
+    void ExpectAction(const std::string& name, const std::string& by);
+    void ExpectEffect(const std::string& name, const std::string& by);
+
 private:
+    void ExpectAmong(const std::string& kind, const std::string& name, const std::string& folder,
+                     const std::string& extension, const std::string& by);
+
     std::set<std::string> mLines;
 };
+
+// The checks of what the tool has made.
+
+void CheckModels(MissingList&);
+void CheckCinematics(MissingList&);

@@ -68,5 +68,6 @@ screen {
         },
     },
 
-    text("lblCinematicHint", 5344, { 0.2, 0.86, 0.6, 0.06 }, { font = "UIHeading", align = "centre", visible = false }),
+    text("lblCinematicHint", { 0.1, 0.78, 0.8, 0.14 },
+        { font = "UIHeading", align = "centre", valign = "bottom", wrap = true, visible = false }),
 }

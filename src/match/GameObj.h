@@ -188,6 +188,10 @@ public:
     void OnScriptsHalted(const char* text);
     void OnFatalAIError();
 
+    /// Of scripts and computer players, until the player resumes the match. To be repeated when the interface
+    /// begins: it comes after the first scripts.
+    void ShowErrors();
+
     // LockstepClient.
     uint32_t GetLocalPlayerId() const override;
     void ReplayRecordedCommand(const RecordedGameObjCommand& command) override;
@@ -245,7 +249,7 @@ private:
     void DoGameOverPopup();
     void EndForLocalPlayer(DropReason reason, uint32_t endReason);
     void LeaveSession(DropReason reason);
-    void PauseAfterError(bool& isShown, int notice);
+    void PauseAfterError(bool& isErrorShown);
     void EndCampaignMission(bool keepCampaign);
     void LogMissionEnd();
 

@@ -50,6 +50,7 @@ struct GameObj::Course
     bool isKickOutPending = false;
     bool isSyncErrorFound = false, isSyncErrorInitial = false;
     bool isScriptErrorShown = false, isAIErrorShown = false; // until the player resumes the game
+    std::string earlyScriptWarnings;                         // for the box, which comes with the interface
 };
 
 struct GameObj::Data : Course

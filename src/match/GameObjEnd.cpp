@@ -283,16 +283,35 @@ void GameObj::OnOutOfSync(uint32_t frame, StationId station, bool isInitialState
 
 /// Pauses the match so that the player notices, and lets him continue or leave. Other players in the match
 /// are not kept waiting.
-void GameObj::PauseAfterError(bool& isShown, int notice)
+void GameObj::PauseAfterError(bool& isErrorShown)
 {
     RequestPause(true, true);
-    if (mData->ui && !std::exchange(isShown, true))
-    {
-        mData->ui->ShowHudMessage(Localizer::GetString(notice).c_str());
-    }
+    isErrorShown = true;
+    ShowErrors();
     if (IsPlayback() && Plat::Options::Exist("replayvalidation"))
     {
         OnPlaybackOver();
+    }
+}
+
+void GameObj::ShowErrors()
+{
+    Data& match = *mData;
+    if (!match.ui || !match.ui->IsReady())
+    {
+        return;
+    }
+    if (match.isScriptErrorShown)
+    {
+        match.ui->ShowHudMessage(Localizer::GetString(ScriptErrorNotice).c_str());
+    }
+    if (match.isAIErrorShown)
+    {
+        match.ui->ShowHudMessage(Localizer::GetString(AIErrorNotice).c_str());
+    }
+    if (const std::string warnings = std::exchange(match.earlyScriptWarnings, {}); !warnings.empty())
+    {
+        OnVeskWarning(warnings.c_str());
     }
 }
 
@@ -302,12 +321,20 @@ void GameObj::OnFatalVeskError(const char* text)
     const std::string warning = Fault::Format("\n*FATAL VESK ERROR: %s\n", text);
     dbWarningfAux(dbChannel("VESK"), "%s", warning);
     OnVeskWarning(warning.c_str());
-    PauseAfterError(mData->isScriptErrorShown, ScriptErrorNotice);
+    PauseAfterError(mData->isScriptErrorShown);
 }
 
 void GameObj::OnVeskWarning(const char* text)
 {
-    if (Plat::Options::Exist("veskWarnings") && mData->ui && mData->ui->IsReady())
+    if (!Plat::Options::Exist("veskWarnings") || !mData->ui)
+    {
+        return;
+    }
+    if (!mData->ui->IsReady())
+    {
+        mData->earlyScriptWarnings += text;
+    }
+    else
     {
         mData->ui->ShowMessageBox(u"Vesk Warning", Fault::ToWide(text), MatchUI::YesButton, {});
     }
@@ -332,5 +359,5 @@ void GameObj::OnScriptsHalted(const char* text)
 
 void GameObj::OnFatalAIError()
 {
-    PauseAfterError(mData->isAIErrorShown, AIErrorNotice);
+    PauseAfterError(mData->isAIErrorShown);
 }

@@ -332,6 +332,7 @@ void GameObjSteps::StopSimulation()
 bool GameObjSteps::StartInterface()
 {
     mData->ui->Init();
+    mGame->ShowErrors();
     DLLGuiInterface& hud = *ModInterface::i()->GuiInterface();
     if (mData->appData.interfaceState)
     {

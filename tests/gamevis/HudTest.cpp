@@ -194,9 +194,11 @@ TEST_F(HudTest, CinematicsHaveTheScreenForThemselves)
     EXPECT_FALSE(me->GetSquads().front()->GetController()->GetOrders().GetCurrent());
     EXPECT_EQ(match.GetHud().GetSelectedEntities(), selected);
 
-    match.game.SetPaused(true, true); // as when the window is left
+    match.GetHud().ShowMessage(u"An error"); // of the mission's script
+    match.game.SetPaused(true, true);
     match.RunFrame();
     EXPECT_TRUE(IsShown("lblCinematicHint"));
+    EXPECT_EQ(match.GetHud().GetCinematicHint(), u"An error\nPaused. Press any key to go on.");
     match.ReadFrame();
     match.Press(' ');
     EXPECT_FALSE(match.game.IsPaused());

@@ -22,6 +22,7 @@ namespace
 {
 enum Text : int
 {
+    GamePausedText = 1750,
     VictoryText = 5301,
     DefeatText = 5302,
     MatchOverText = 5303,
@@ -40,6 +41,7 @@ enum Text : int
     DestroyedText = 5350,
     EnemyDestroyedText = 5351,
     GivenUpText = 5352,
+    CinematicPausedText = 5344,
     WatchingText = 5334,
     MatchBeatenText = 1751 // from the match itself
 };
@@ -405,6 +407,20 @@ bool Hud::IsCinematicWaiting() const
 {
     const bool isAlone = mSimulation.GetSetup().GetGameMode() != ModSetup::Multiplayer;
     return mIsCinematicShown && mIsVisible && isAlone && mContext.ui && mContext.ui->IsSimPaused();
+}
+
+/// The HUD is hidden, but an error of the mission's script has to be seen.
+std::u16string Hud::GetCinematicHint() const
+{
+    if (!IsCinematicWaiting())
+    {
+        return {};
+    }
+    Banners lines = mBanners;
+    lines.Update(Banners::NoticeSeconds); // leaves what stays until it is hidden
+    lines.Hide(Localizer::GetString(GamePausedText).str());
+    lines.Show(Localizer::GetString(CinematicPausedText).str());
+    return lines.GetText();
 }
 
 void Hud::ResumeCinematic()

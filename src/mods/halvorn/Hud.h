@@ -134,7 +134,8 @@ public:
     Entity* GetProducer() const; ///< null: nothing can be made
     std::u16string GetBannerText() const { return mBanners.GetText(); }
     bool IsVisible() const { return mIsStarted && mIsVisible && !mIsCinematicShown; }
-    bool IsCinematicWaiting() const; ///< paused, until a key is pressed
+    bool IsCinematicWaiting() const;         ///< paused, until a key is pressed
+    std::u16string GetCinematicHint() const; ///< why, and what to do; else empty
     bool IsMission() const;
     bool IsCampaignOpen() const; ///< after the mission comes the next one, or this one again
     bool CanCommand() const { return mContext.commands; } ///< not in a recording

@@ -247,7 +247,11 @@ void HudPanels::Update(const Player* player)
     {
         return;
     }
-    mCinematicHint.SetVisible(mHud.IsCinematicWaiting());
+    if (Renew(mShown.cinematicHint, mHud.GetCinematicHint()))
+    {
+        mCinematicHint.SetText(LocString(mShown.cinematicHint));
+        mCinematicHint.SetVisible(!mShown.cinematicHint.empty());
+    }
     if (Renew(mShown.banner, mHud.GetBannerText()))
     {
         mBanner.SetText(LocString(mShown.banner));

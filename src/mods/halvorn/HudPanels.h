@@ -86,7 +86,7 @@ private:
     struct Shown
     {
         std::pair<int, int> supplies{-1, -1}, points{-1, -1};
-        std::u16string banner;
+        std::u16string banner, cinematicHint;
         Summary selection;
         Direction::Goal goal;
         int timeToLeave = -1;

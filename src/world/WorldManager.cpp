@@ -67,9 +67,14 @@ WorldManager* WorldManager::Get()
 WorldManager::WorldManager()
 {
     LoadScenarioPacks();
-    ScanScenarios(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
+    AddScenarioFiles(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
+    AddScenarioFiles(MultiplayerFolder, ScenarioDesc::Multiplayer,
+                     mMultiplayer); // missions may refer to them
+    AddReferences(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
+    AddPackedScenarios(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
     std::erase_if(mSinglePlayer, [](const ScenarioDesc& scenario) { return !IsForActiveMod(scenario); });
-    ScanScenarios(MultiplayerFolder, ScenarioDesc::Multiplayer, mMultiplayer);
+    AddReferences(MultiplayerFolder, ScenarioDesc::Multiplayer, mMultiplayer);
+    AddPackedScenarios(MultiplayerFolder, ScenarioDesc::Multiplayer, mMultiplayer);
     std::erase_if(mMultiplayer, [](const ScenarioDesc& scenario) {
         return scenario.maxPlayers < 2 || !IsForActiveMod(scenario);
     });
@@ -146,13 +151,6 @@ void WorldManager::ShutdownScenarioPack()
 
 // Search --------------------------------------------------------------------------------------------------
 
-void WorldManager::ScanScenarios(const std::string& folder, ScenarioDesc::ScenarioType type, DescList& list)
-{
-    AddScenarioFiles(folder, type, list);
-    AddReferences(folder, type, list);
-    AddPackedScenarios(folder, type, list);
-}
-
 void WorldManager::AddScenarioFiles(const std::string& folder, ScenarioDesc::ScenarioType type,
                                     DescList& list) const
 {
@@ -206,6 +204,7 @@ void WorldManager::AddReferences(const std::string& folder, ScenarioDesc::Scenar
         {
             continue;
         }
+        scenario.scenarioType = type; // a skirmish's map may serve a mission
 
         const struct
         {

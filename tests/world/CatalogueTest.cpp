@@ -30,7 +30,7 @@ protected:
 
 TEST_F(Catalogue, ListsWhatCanBePlayed)
 {
-    AddMap("MP/2p_Ford", two + "modname = 'Halvorn', scenarioname = '$5201'");
+    AddMap("MP/2p_Ford", two + "scenariotype = 2, modname = 'Halvorn', scenarioname = '$5201'");
     AddMap("MP/old", two + "version = 1999");
     AddMap("MP/alone", "maxplayers = 1");
     AddMap("MP/foreign", two + "modname = 'Another'");
@@ -40,12 +40,14 @@ TEST_F(Catalogue, ListsWhatCanBePlayed)
     files.Write(
         "Scenarios/SP/Tutorial.scenref",
         "scenario = 'M1' scenarioname = 'Learn' scenarioabbrname = 'L' scenariodescription = 'How to'");
+    files.Write("Scenarios/SP/m2.scenref",
+                "scenario = '2p_ford' scenarioname = 'Two' scenarioabbrname = '2' scenariodescription = ''");
     files.Write("Scenarios/SP/lost.scenref", "scenario = 'nowhere'");
     files.Write("Scenarios/SP/nameless.scenref", "scenario = 'm1' scenarioname = 'x'");
 
     const Fault::TestLog log;
     const WorldManager& manager = GetManager();
-    EXPECT_EQ(NamesOf(manager.GetAllScenarios()), "m1 tutorial 2p_ford ");
+    EXPECT_EQ(NamesOf(manager.GetAllScenarios()), "m1 m2 tutorial 2p_ford ");
     EXPECT_TRUE(log.Contains("Cannot find original scenario \"nowhere\""));
     EXPECT_TRUE(
         log.Contains("Error reading 'scenarioabbrname' field in data:scenarios\\sp\\nameless.scenref"));
@@ -54,6 +56,9 @@ TEST_F(Catalogue, ListsWhatCanBePlayed)
     EXPECT_EQ(reference.name.text, u"Learn");
     EXPECT_EQ(reference.GetDataPath(), "data:scenarios\\sp\\m1");
     EXPECT_EQ(WorldManager::GetScenarioFilePath(reference), "data:scenarios\\sp\\m1.sgb");
+
+    EXPECT_EQ(manager.GetScenarioDesc("m2", false, -1).GetDataPath(), "data:scenarios\\mp\\2p_ford")
+        << "a mission on a skirmish's map";
 
     EXPECT_FALSE(manager.GetScenarioDesc("2p_ford", true, -1).IsNull());
     EXPECT_TRUE(manager.GetScenarioDesc("2p_ford", false, -1).IsNull());

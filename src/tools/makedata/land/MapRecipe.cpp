@@ -4,7 +4,10 @@
 #include <cmath>
 
 #include "kits/calc/Exact.h"
+#include "kits/calc/NearestName.h"
 #include "kits/calc/Vector.h"
+#include "kits/vault/FilePath.h"
+#include "kits/vault/Path.h"
 #include "tools/makedata/land/GroundKinds.h"
 #include "tools/makedata/land/MapText.h"
 #include "tools/makedata/pictures/Paint.h"
@@ -16,6 +19,7 @@ namespace
 {
 constexpr uint32_t MostPlayers = 8;
 constexpr float Deepest = 5.5f, Highest = 60;
+constexpr float SameImage = 2; // metres: what lies on an axis is its own image
 
 /// What scattered things of a kind need around them, in metres.
 struct Needs
@@ -65,6 +69,29 @@ std::vector<std::string> ReadKinds(const Value& kind, const std::vector<const ch
     return kinds;
 }
 
+/// Of things, which the game knows by their blueprints.
+std::vector<std::string> ReadBlueprints(const Value& kind, const std::vector<const char*>& absent)
+{
+    const std::vector<std::string> kinds = ReadKinds(kind, absent);
+    for (const std::string& name : kind.IsNil() ? std::vector<std::string>() : kinds)
+    {
+        const std::string folder = "Data:Attrib/ebps/halvorn/";
+        if (FilePath::GetFileType(folder + name + ".lua") == FilePlain)
+        {
+            continue;
+        }
+        NearestName nearest(name);
+        for (const std::string& path : FilePath::FindFiles(folder + "*.lua", false, 2))
+        {
+            fs::PathParts parts;
+            fs::SplitPath(path, parts);
+            nearest.Offer(parts.name);
+        }
+        kind.Refuse("is no blueprint: " + name + nearest.Ask());
+    }
+    return kinds;
+}
+
 void RequirePlace(const Value& word)
 {
     if (!word["at"])
@@ -79,7 +106,7 @@ MapRecipe::MapRecipe(const std::string& path) : mPath(path)
     const std::vector<MapWord> words = MapText::Read(path);
     if (words.empty() || words.front().name != "map")
     {
-        throw std::runtime_error(path + ".lua must begin with the word \"map\"");
+        throw std::runtime_error(MapText::GetName(path) + ".lua must begin with the word \"map\"");
     }
     ReadMap(words.front().fields);
 
@@ -97,7 +124,7 @@ MapRecipe::MapRecipe(const std::string& path) : mPath(path)
     mRelief->Apply([](const Vector2f&, float height) { return std::clamp(height, -Deepest, Highest); });
     if (mStarts.empty() || mStarts.size() > MostPlayers)
     {
-        throw std::runtime_error(path + ".lua has " + std::to_string(mStarts.size()) +
+        throw std::runtime_error(MapText::GetName(path) + ".lua has " + std::to_string(mStarts.size()) +
                                  " starts; it must have 1 to 8");
     }
     for (const char* name : {"houses", "rocks", "wood"})
@@ -203,12 +230,11 @@ void MapRecipe::Apply(const MapWord& word)
 
 std::vector<Vector2f> MapRecipe::GetImages(const Value& word, const Vector2f& place) const
 {
-    constexpr float same = 2;
     std::vector<Vector2f> images;
     for (size_t way = 0; way < (word["once"] ? 1 : mSymmetry.GetCount()); ++way)
     {
         const Vector2f image = mSymmetry.Apply(way, place);
-        if (!IsNear(images, image, same))
+        if (!IsNear(images, image, SameImage))
         {
             images.push_back(image);
         }
@@ -383,14 +409,20 @@ std::optional<Vector2f> MapRecipe::FaceRoad(const Vector2f& place) const
 void MapRecipe::AddThings(const Value& word, MapThing::Kind kind)
 {
     RequirePlace(word);
-    const std::vector<std::string> kinds = ReadKinds(word["kind"], GetNeeds(kind).blueprints);
+    const std::vector<std::string> kinds = ReadBlueprints(word["kind"], GetNeeds(kind).blueprints);
     size_t number = 0;
     for (const Vector2f& at : ReadPlaces(word["at"]))
     {
         const std::string& blueprint = kinds[number++ % kinds.size()];
+        std::vector<Vector2f> images;
         for (size_t way = 0; way < (word["once"] ? 1 : mSymmetry.GetCount()); ++way)
         {
             const Vector2f image = mSymmetry.Apply(way, at);
+            if (IsNear(images, image, SameImage))
+            {
+                continue;
+            }
+            images.push_back(image);
             std::optional<Vector2f> front = kind == MapThing::House ? FaceRoad(image) : std::nullopt;
             if (word["facing"])
             {
@@ -432,7 +464,7 @@ void MapRecipe::Scatter(const Value& word, MapThing::Kind kind)
 {
     const Needs& needs = GetNeeds(kind);
     const Area area = Area::Read(word, mSymmetry, mSeed, 0.15f);
-    const std::vector<std::string> kinds = ReadKinds(word["kind"], needs.blueprints);
+    const std::vector<std::string> kinds = ReadBlueprints(word["kind"], needs.blueprints);
     const float spacing = std::max(word["spacing"].GetNumber(needs.spacing), 2.0f);
     const float groves = word["groves"].GetNumber(area.IsEverything() && kind == MapThing::Tree ? 22 : 0);
     const float border = mSize / 2 - SafeMargin;

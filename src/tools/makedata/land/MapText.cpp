@@ -8,6 +8,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/script/LuaConfig.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/vault/FilePath.h"
 
 using Modeller::Value;
@@ -303,6 +304,7 @@ std::vector<MapWord> MapText::Read(const std::string& path)
     std::vector<MapWord> words;
     lua_State* L = config.GetLuaState();
     PrepareWords(L, words);
+    const LuaAllowance allowance(L, true); // an endless loop ends, too
     if (luaL_loadbuffer(L, text.data(), text.size(), ("@" + file).c_str()) != 0 || lua_pcall(L, 0, 0, 0) != 0)
     {
         throw std::runtime_error(lua_isstring(L, -1) ? lua_tostring(L, -1) : file + " has failed");

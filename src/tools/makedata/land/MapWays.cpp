@@ -144,10 +144,34 @@ void MapWays::CheckWalls(std::vector<std::string>& faults) const
     }
 }
 
+void MapWays::CheckHouses(std::vector<std::string>& faults) const
+{
+    constexpr float deep = 0.75f; // where troops can't wade
+    const std::vector<Vector2f> houses = mMap.GetPlaces(MapThing::House);
+    for (size_t i = 0; i < houses.size(); ++i)
+    {
+        const Vector2f& at = houses[i];
+        if (mMap.GetHeight(at.x, at.y) < MapRecipe::WaterHeight - deep)
+        {
+            faults.push_back(
+                Fault::Format("the house at { %d, %d } stands in deep water", int(at.x), int(at.y)));
+        }
+        const auto isInside = [&](const Vector2f& other) {
+            return Math::Length(other - at) < GetRadius(MapThing::House);
+        };
+        if (std::any_of(houses.begin(), houses.begin() + ptrdiff_t(i), isInside))
+        {
+            faults.push_back(
+                Fault::Format("two houses stand in one place, at { %d, %d }", int(at.x), int(at.y)));
+        }
+    }
+}
+
 std::vector<std::string> MapWays::FindFaults()
 {
     std::vector<std::string> faults;
     CheckPlaces(faults);
     CheckWalls(faults);
+    CheckHouses(faults);
     return faults;
 }

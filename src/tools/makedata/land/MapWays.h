@@ -35,6 +35,7 @@ public:
 private:
     void CheckPlaces(std::vector<std::string>& faults);
     void CheckWalls(std::vector<std::string>& faults) const;
+    void CheckHouses(std::vector<std::string>& faults) const;
 
     const MapRecipe& mMap;
     PathMap mPaths;

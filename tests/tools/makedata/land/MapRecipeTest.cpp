@@ -50,6 +50,8 @@ TEST_F(MapTexts, MistakesAreNamedWithFileAndLine)
         {"map {}\npaint { ground = 'lava' }", "mill.lua:2: paint.ground is none of"},
         {"map {}\nplateau { at = { 0, 0 }, height = 6, cliff = true }",
          "mill.lua:2: plateau is a cliff of 2"},
+        {"map {}\nhouse { at = { 1, 2 }, kind = 'curch' }", "mill.lua:2: house.kind is no blueprint: curch"},
+        {"map {}\nwhile true do end", "mill.lua:2: "},
         {"hill {}", "must begin with the word \"map\""},
         {"map {}", "has 0 starts"},
         {"map {", "mill.lua:1: "},
@@ -122,6 +124,9 @@ TEST_F(MapTexts, UselessPlacesAreReported)
          "there is no way from start_1 to the marker hut"},
         {"road { along = { { 0, 0 }, { 40, 0 } } }\nwall { along = { { 20, -20 }, { 20, 20 } } }",
          "mill.lua:2: wall runs across a road"},
+        {"house { at = { { 20, 20 }, { 21, 20 } } }", "two houses stand in one place, at { 21, 20 }"},
+        {"house { at = { 20, 20 } } lake { at = { 20, 20 } }",
+         "the house at { 20, 20 } stands in deep water"},
         {"road { along = { { 0, 0 }, { 40, 0 } } } wall { along = { { 20, -20 }, { 20, 20 } }, closed = true "
          "}",
          ""},

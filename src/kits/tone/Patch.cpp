@@ -141,9 +141,11 @@ std::shared_ptr<const Patch> PatchReader::Read(const std::string& path)
     {
         LuaConfig file(description);
         LuaUnread unread(file);
+        std::string error = description + ": it can't be read";
+        file.SetOnAlert([&error](const char* problem) { error = problem; });
         if (!LuaConfigSave::LoadLua(file, description))
         {
-            throw SoundError(description + ": it can't be read");
+            throw SoundError(error);
         }
         try
         {

@@ -43,6 +43,11 @@ namespace
 {
 constexpr const char* appInput = "App";
 
+bool HasLowModels()
+{
+    return Plat::Options::Exist("fastload") || SystemConfig::GetSetting("ModelQuality") != 1;
+}
+
 bool StartMod(bool isDeveloper)
 {
     std::u16string language, mod = u"OstraHvn";
@@ -57,8 +62,7 @@ bool StartMod(bool isDeveloper)
     const bool isFastLoad = Plat::Options::Exist("fastload");
     QualitySettings quality;
     quality.lowSound = isFastLoad || SystemConfig::GetSetting("SoundFrequency") < fullRate;
-    quality.lowModels = isFastLoad || SystemConfig::GetSetting("ModelQuality") != 1;
-    ra::Init::SetModelQuality(quality.lowModels);
+    quality.lowModels = HasLowModels();
 
     if (ModInterface::Create(language) && ModInterface::i()->Initialize(mod, quality, isDeveloper))
     {
@@ -229,6 +233,7 @@ bool StartModels()
     {
         return false;
     }
+    ra::Init::SetModelQuality(HasLowModels()); // asked anew: the first start has only now chosen settings
     CreateRenderConfigCallback();
     return true;
 }

@@ -412,6 +412,27 @@ TEST(MissionScript, TablesKeepTheirFunctionsWhereverTheyAre)
     }
 }
 
+// The next mission of a campaign may go on in the world of the last one, and missions are mended.
+TEST(MissionScript, ASavedGameLeavesOtherFilesTheirFunctions)
+{
+    Mission original(R"(
+        function Help() return 1 end
+        function Wave() end
+        local help = Help
+        function Check() return help() end
+        function OnInit() last = Wave end)");
+    original.vesk->StartScript();
+    const std::vector<uint8_t> saved = Save(original);
+    Mission loaded(R"(
+        local help = function() return 5 end
+        function Check() return help() end
+        function Help() return 2 end
+        function last() return 3 end)");
+    Load(loaded, saved);
+    loaded.vesk->GetState()->RunString("number = Help() * 10 + last()", false);
+    EXPECT_EQ(loaded.Number("number"), 23) << loaded.errors;
+}
+
 // A saved game may come from somebody else: whatever its bytes are, it is loaded or refused.
 TEST(MissionScript, ConstantsOfLibrariesDontTravelInSavedGames)
 {

@@ -256,6 +256,13 @@ public:
         return stopped;
     }
 
+    /// Only what is global itself.
+    template<class F> void RunGlobals(F&& found)
+    {
+        mDepth = MaxDepth - 1;
+        Run(found);
+    }
+
 private:
     /// A table or function on top of the stack; leaves it there.
     template<class F> bool Walk(const std::string& path, F& found)
@@ -670,17 +677,14 @@ private:
         {
             return Table();
         }
+        if (tag == OriginTag)
+        {
+            Origin();
+            return lua_remove(L, lua_isfunction(L, -1) ? -2 : -1); // these may be other files
+        }
         lua_pop(L, 1);
         switch (tag)
         {
-        case OriginTag:
-            Origin();
-            if (!lua_isfunction(L, -1)) // the files have changed since
-            {
-                lua_pop(L, 1);
-                lua_pushnil(L);
-            }
-            break;
         case OriginTableTag:
             Origin();
             Table();
@@ -801,7 +805,7 @@ private:
             }
             Value(mIn.ReadU8());
             const bool own = globals && lua_type(L, -2) == LUA_TSTRING && IsOwnGlobal(L, lua_tostring(L, -2));
-            if (usable && !own)
+            if (usable && !own && !lua_isnil(L, -1))
             {
                 lua_rawset(L, table);
             }
@@ -910,8 +914,12 @@ void VeskInternal::NameOrigins(lua_State* L)
     const LuaStackGuard guard(L);
     lua_newtable(L);
     const int origins = lua_gettop(L);
-    ObjectWalk(L).Run([&](const std::string& path) {
-        if (lua_isfunction(L, -1) || HoldsCode(L))
+    const auto name = [&](const std::string& path) {
+        lua_pushvalue(L, -1);
+        lua_rawget(L, origins);
+        const bool hasName = !lua_isnil(L, -1);
+        lua_pop(L, 1);
+        if (!hasName && (lua_isfunction(L, -1) || HoldsCode(L)))
         {
             lua_pushvalue(L, -1);
             lua_pushlstring(L, path.data(), path.size());
@@ -921,7 +929,9 @@ void VeskInternal::NameOrigins(lua_State* L)
             lua_rawset(L, origins);
         }
         return false;
-    });
+    };
+    ObjectWalk(L).RunGlobals(name); // these names mean the same in other files, too
+    ObjectWalk(L).Run(name);
     lua_setfield(L, LUA_REGISTRYINDEX, Origins);
 }
 

@@ -60,6 +60,17 @@ constexpr Piece Depot[] = {{"crate", {-0.55f, 0, 0}, 3},      {"crate", {0.55f, 
 constexpr Piece Yard[] = {
     {"gate", {0, 0, 0}, 0}, {"barrel", {2.4f, 0, -0.5f}, 20}, {"crate", {-2.7f, 0, -0.6f}, 75}};
 constexpr Piece Farmyard[] = {Yard[0], Yard[1], Yard[2], {"clutter", {4.6f, 0, -2}, 35}};
+constexpr Piece Woodyard[] = {
+    {"woodpile", {0, 0, 0}, 80}, {"woodpile", {0.3f, 0, -1.3f}, 94}, {"barrel", {-1.3f, 0, 0.5f}, 30}};
+constexpr Piece Market[] = {{"cart", {0, 0, 0}, 205}, {"crate", {-1.6f, 0, -0.9f}, 24}};
+constexpr Piece Barrels[] = {{"barrel", {0, 0, 0}, 10},
+                             {"barrel", {0.65f, 0, 0.15f}, 130},
+                             {"barrel", {0.2f, 0, -0.65f}, 250},
+                             {"woodpile", {-2.6f, 0, -0.3f}, 12}};
+constexpr Piece Pasture[] = {{"gate", {0, 0, 0}, 0}, {"woodpile", {2.1f, 0, -0.8f}, -75}};
+constexpr Piece Stable[] = {
+    {"crate", {0, 0, 0}, 8}, {"crate", {0.2f, 0, 0.95f}, -14}, {"cart", {3, 0, 0.4f}, -50}};
+constexpr std::span<const Piece> Farmyards[] = {Woodyard, Farmyard, Barrels, Market, Pasture, Stable};
 
 bool IsTaken(const Math::Vector3f& place)
 {
@@ -70,18 +81,34 @@ bool IsTaken(const Math::Vector3f& place)
     });
 }
 
-/// At a distance from a place, on the side where the ground is dry and most level. False: no side is.
-bool PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vector2f& centre, float distance,
-               std::span<const Piece> pieces)
+/// Trees and walls are in the way, too.
+bool IsOvergrown(const MapRecipe& map, const Math::Vector3f& place)
 {
-    constexpr int sides = 12;
+    constexpr float fromThings = 2.2f, fromWalls = 1.6f;
+    const Math::Vector2f at{place.x, place.z};
+    return std::ranges::any_of(
+               map.GetThings(),
+               [&](const MapThing& thing) { return Math::Length(thing.at - at) < fromThings; }) ||
+           std::ranges::any_of(map.GetWalls(), [&](const MapRecipe::Wall& wall) {
+               return wall.path.Find(at, fromWalls).distance < fromWalls;
+           });
+}
+
+/// At a distance from a place, on a side where the ground is dry and level. Several sides often are: `choice`
+/// says with which the search begins. False: no side is.
+bool PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vector2f& centre, float distance,
+               std::span<const Piece> pieces, int choice = 0)
+{
+    constexpr int sides = 12, stride = 5; // sides that follow each other don't lie side by side
+    constexpr float level = 0.4f;         // less rise is no better
     constexpr float mostRise = 1.2f; // under and around the heap; where no side is that level, there is none
     constexpr Math::Vector2f around[] = {{-1.5f, 0}, {1.5f, 0}, {0, -1.5f}, {0, 1.5f}};
     constexpr float clearOfRoad = 5, clearOfWater = 0.5f, clearOfHouses = 6;
     std::optional<Math::Matrix43f> best;
     float leastRise = mostRise;
-    for (int side = 0; side < sides; ++side)
+    for (int i = 0; i < sides; ++i)
     {
+        const int side = (choice + i) * stride % sides;
         const Math::Matrix43f frame = Matrix43::FromTranslation({0, 0, distance}) *
                                       Matrix43::RotationY(Math::TwoPi * float(side) / sides) *
                                       Matrix43::FromTranslation({centre.x, 0, centre.y});
@@ -91,7 +118,7 @@ bool PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vect
         for (const Piece& piece : pieces)
         {
             const Math::Vector3f at = MathPrim::TransformPoint(piece.at, frame);
-            isTaken |= IsTaken(at);
+            isTaken |= IsTaken(at) || (distance > 0 && IsOvergrown(map, at));
             isWet |= terrain.GetHeight(at.x, at.z) <= MapRecipe::WaterHeight + clearOfWater;
             for (const Math::Vector2f& step : around)
             {
@@ -105,9 +132,10 @@ bool PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vect
             std::ranges::none_of(map.GetPlaces(MapThing::House), [&](const Math::Vector2f& house) {
                 return Math::Length(house - Math::Vector2f{middle.x, middle.z}) < clearOfHouses;
             });
-        if (isFree && highest - lowest < leastRise)
+        const float rise = std::max(highest - lowest, level);
+        if (isFree && rise < leastRise)
         {
-            leastRise = highest - lowest;
+            leastRise = rise;
             best = frame;
         }
     }
@@ -146,9 +174,12 @@ Props::Props(const MapRecipe& map, const World& world)
         PlaceHeap(map, *world.GetTerrain(), point, 5, Depot);
         PlaceHeap(map, *world.GetTerrain(), point, 9.5f, Yard);
     }
+    int number = 0;
     for (const Math::Vector2f& house : map.GetPlaces(MapThing::House))
     {
-        PlaceHeap(map, *world.GetTerrain(), house, 7, Farmyard);
+        PlaceHeap(map, *world.GetTerrain(), house, 7, Farmyards[size_t(number) % std::size(Farmyards)],
+                  number);
+        ++number;
     }
     for (const MapRecipe::Heap& heap : map.GetHeaps())
     {

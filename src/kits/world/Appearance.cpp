@@ -15,6 +15,7 @@ namespace
 {
 constexpr uint8_t FiringFrames = 3;                     // long enough for a recoil
 constexpr uint8_t DyingFrames = 16;                     // long enough for a fall
+constexpr uint8_t SpinningFrames = 8;                   // in which a man who falls turns aside
 constexpr uint32_t SinkingFrames = 24;                  // the last ones of a corpse
 constexpr uint32_t BurntOutFrames = SinkingFrames + 56; // its smoke, too, has drifted away before it sinks
 constexpr float DegreesPerRadian = 180 / Math::Pi;
@@ -479,18 +480,25 @@ void Appearance::ShowDeath()
 void Appearance::ShowFall()
 {
     constexpr float tripping = 0.3f; // share of those who fall forward even when hit from the front
+    constexpr float mostSpin = 1.2f; // radians to either side, so that those of one squad don't lie in rows
     mFallsForward = mWasHitFromBehind || GetVariation(mEntity.GetID()) < tripping;
+    // who is thrown keeps his heading, from which the way of the shot is known
+    mSpin = mViolentHit ? 0 : (2 * GetVariation(mEntity.GetID() * 4) - 1) * mostSpin;
     mAnimator.SetState(Keys().fall, mFallsForward ? Keys().forward : Keys().backward, 0);
 }
 
 void Appearance::LayDown(bool isSmooth)
 {
     mRestingPlace = mEntity.GetTransform();
-    if (mEntity.CanMove())
+    if (mEntity.CanMove() && mEntity.IsSolid())
     {
-        mRestingPlace = mEntity.IsSolid()
-                            ? LayOnGround(mRestingPlace)
-                            : LayManOnGround(mRestingPlace, mFallsForward ? mLooks.height : -mLooks.height);
+        mRestingPlace = LayOnGround(mRestingPlace);
+    }
+    else if (mEntity.CanMove())
+    {
+        const float share = std::min(float(DyingFrames - mDyingFrames) / SpinningFrames, 1.0f);
+        mRestingPlace = LayManOnGround(Matrix43::RotationY(mSpin * share) * mRestingPlace,
+                                       mFallsForward ? mLooks.height : -mLooks.height);
     }
     mAnimator.SetTransform(&mRestingPlace, isSmooth, 1);
 }
@@ -510,6 +518,10 @@ void Appearance::ShowCorpse(const World& world)
         if (--mDyingFrames == 0)
         {
             SetPosture(Keys().dead);
+        }
+        if (mSpin != 0 && mDyingFrames >= DyingFrames - SpinningFrames)
+        {
+            LayDown(true);
         }
         return;
     }

@@ -95,6 +95,7 @@ private:
 
     bool mWasHitFromBehind = false, mFallsForward = false;
     std::optional<Shot> mViolentHit; // of this frame, by a weapon with a kill action; its damage comes later
+    float mSpin = 0;                 // radians that a man turns aside as he falls
     uint8_t mFiringFrames = 0;       // left
     uint8_t mDyingFrames = 0;        // left
     int mFire = 0;                   // the action of the wreck; 0: it has burnt out

@@ -191,17 +191,23 @@ TEST_F(Appearances, AWreckLosesItsRiderStaysInTheWayAndSinks)
 TEST_F(Appearances, TheDeadOfALoadedGameLieAsTheyFell)
 {
     std::set<std::string> falls;
+    std::set<int> headings; // in steps of a tenth
     for (int i = 0; i < 12; ++i)
     {
         Entity* man = match.AddSquad("sbps\\rifles", 1, 0, 0)->GetEntities().front();
         man->Kill();
-        match.Run(1);
+        match.RunSeconds(1.5f);
         Noting loaded("", Math::Identity43);
         const Appearance appearance(*man, loaded, nullptr);
         EXPECT_EQ(loaded.states["Fall"], VisualOf(man).states["Fall"]);
         falls.insert(loaded.states["Fall"]);
+        Math::Matrix43f seen, restored;
+        ASSERT_TRUE(VisualOf(man).GetTransform(seen) && loaded.GetTransform(restored));
+        EXPECT_LT(Math::Length(seen.row[2] - restored.row[2]), 0.001f);
+        headings.insert(int(std::round(seen.row[2].x * 10)));
     }
     EXPECT_EQ(falls, (std::set<std::string>{"backward", "forward"}));
+    EXPECT_GT(headings.size(), 5u);
 }
 
 TEST_F(Appearances, ADeadManInACraterLiesAlongItsWall)

@@ -245,7 +245,57 @@ local on_face = {
     rifle = { { -0.68, 0.04, 1.15 }, { 0, -20, 90 } }, hands = { { -0.42, 0.05, 0.78 }, { 0.36, 0.05, 1.58 } },
     feet = { { -0.12, 0.1, -0.1 }, { 0.26, 0.09, 0.08 }, { 140, 0, 0 }, { 130, -20, 0 } },
 }
+-- Those of one squad don't all lie alike.
+local bent_on_back = with(on_back, {
+    turn = { -84, 26, 0 }, back = { 10, 6, -6 }, head = { 14, -34, 0 }, knee = { -0.5, 1, 0.3 },
+    rifle = { { -0.75, 0.04, -0.2 }, { 0, -65, 90 } }, hands = { { -0.3, 0.3, -0.72 }, { 0.78, 0.05, -1.15 } },
+    feet = { { -0.3, 0.08, 0.02 }, { 0.16, 0.1, -0.2 }, { -60, -50, 0 }, { -12, 15, 0 } },
+})
+local sprawled_on_back = with(on_back, {
+    turn = { -84, -14, 0 }, back = { 0, -4, -5 }, head = { -6, -28, 0 },
+    rifle = { { 0.35, 0.04, -1.75 }, { 0, 80, 90 } }, hands = { { -0.55, 0.05, -0.75 }, { 0.42, 0.05, -1.72 } },
+    feet = { { -0.42, 0.08, 0.08 }, { 0.36, 0.08, 0.1 }, { -60, -50, 0 }, { -60, 45, 0 } },
+})
+local bent_on_face = with(on_face, {
+    turn = { 88, 14, 0 }, back = { 0, 4, 8 }, head = { -4, 36, 0 }, knee = { 1, 0, -0.2 },
+    rifle = { { 0.62, 0.04, 1.35 }, { 0, 60, 90 } }, hands = { { -0.5, 0.05, 1.5 }, { 0.3, 0.05, 0.7 } },
+    feet = { { -0.2, 0.1, -0.08 }, { 0.42, 0.09, 0.3 }, { 135, 15, 0 }, { 125, -50, 0 } },
+})
+local sprawled_on_face = with(on_face, {
+    turn = { 88, 4, 0 }, back = { 1, 0, 3 }, head = { -4, 26, 0 },
+    rifle = { { 0.2, 0.04, 2.05 }, { 0, 100, 90 } }, hands = { { -0.62, 0.05, 1.42 }, { 0.66, 0.05, 1.3 } },
+    feet = { { -0.34, 0.1, -0.06 }, { 0.32, 0.09, -0.06 }, { 140, 20, 0 }, { 135, -20, 0 } },
+})
 local planted = { { -0.17, 0.1, 0.1 }, { 0.17, 0.1, -0.1 } }
+local function die_backward(lying)
+    return { seconds = 1.35, compressed = true, keys = {
+        { 0, standing(0, 0) },
+        { 0.16, limp { hips = { 0, -0.05, -0.1 }, turn = { -8, 20, 0 }, back = { -10, 5, 0 }, head = { -14, 0, 0 }, feet = planted,
+                       rifle = { { 0.3, 1.3, 0.15 }, { -25, -25, 10 } }, hands = { { -0.35, 1.35, 0.2 }, { 0.33, 1.25, 0.08 } } } },
+        { 0.42, limp { hips = { 0, -0.38, -0.38 }, turn = { -30, 14, 0 }, back = { 6, 0, 0 }, head = { 4, 5, 0 }, feet = planted,
+                       rifle = { { 0.6, 0.85, -0.15 }, { -30, 10, 50 } }, hands = { { -0.5, 1.15, -0.35 }, { 0.52, 0.95, -0.3 } } } },
+        { 0.62, limp(with(lying, { hips = { 0, -0.8, -0.6 }, turn = add(lying.turn, { 12, 1, 0 }), back = { 5, 0, 2 }, head = { 12, 8, 0 },
+                                     hands = { { -0.62, 0.55, -1.05 }, { 0.55, 0.42, -0.8 } },
+                                     feet = { { -0.19, 0.2, 0.14 }, { 0.19, 0.14, -0.02 }, { -40, -15, 0 }, { -30, 40, 0 } } })) },
+        { 0.74, limp(with(lying, { turn = add(lying.turn, { -4, 0, 0 }), head = add(lying.head, { -2, -10, 0 }) })) },
+        { 0.85, limp(with(lying, { hips = { 0, -0.805, -0.62 }, head = add(lying.head, { 6, -4, 0 }) })) },
+        { 1, limp(lying) } } }
+end
+local function die_forward(lying)
+    return { seconds = 1.7, compressed = true, keys = {
+        { 0, standing(0, 0) },
+        { 0.15, limp { hips = { 0, -0.1, -0.02 }, turn = { 10, 5, 0 }, back = { 14, -4, 0 }, head = { 10, 0, 0 }, feet = planted,
+                       rifle = { { -0.15, 0.95, 0.42 }, { 25, -50, 10 } }, hands = { { -0.2, 0.95, 0.38 }, { 0.05, 1.08, 0.22 } } } },
+        { 0.4, limp { hips = { 0, -0.47, 0.25 }, turn = { 12, -4, 0 }, back = { 8, -3, 0 }, head = { -10, 0, 0 },
+                      feet = { { -0.14, 0.15, -0.08 }, { 0.17, 0.15, -0.1 }, { 70, 0, 0 }, { 70, 0, 0 } },
+                      rifle = { { -0.55, 0.2, 0.9 }, { 12, -28, 70 } }, hands = { { -0.32, 0.5, 0.45 }, { 0.06, 0.65, 0.5 } } } },
+        { 0.58, limp(with(lying, { hips = { 0, -0.53, 0.45 }, turn = add(lying.turn, { -46, 2, 0 }), back = { 8, 0, -2 }, head = { 6, -8, 0 },
+                                     knee = { 0.2, 0, 1 }, hands = { { -0.36, 0.32, 0.75 }, { 0.3, 0.42, 1.05 } },
+                                     feet = { { -0.13, 0.15, -0.1 }, { 0.19, 0.15, -0.08 }, { 95, 0, 0 }, { 90, 0, 0 } } })) },
+        { 0.76, limp(lying) },
+        { 0.86, limp(with(lying, { hips = { 0, -0.81, 0.72 }, turn = add(lying.turn, { -3, 0, 0 }) })) },
+        { 1, limp(lying) } } }
+end
 
 MAN_ANIMATIONS = {
     idle = { seconds = 7, loop = true, rate = 8, compressed = true, keys = {
@@ -285,34 +335,34 @@ MAN_ANIMATIONS = {
         { 0, {} }, { 0.14, { chest = { turn = { -6, 4, 0 }, move = { 0.01, 0, -0.025 } }, head = { turn = { -4, 0, 0 } } } },
         { 0.5, { chest = { turn = { -2, 1, 0 } } } }, { 1, {} } } },
     elevate = { bone = "spine", variable = "Barrel_Angle", axis = { -0.8, 0, -0.6 } },
-    die_backward = { seconds = 1.35, compressed = true, keys = {
-        { 0, standing(0, 0) },
-        { 0.16, limp { hips = { 0, -0.05, -0.1 }, turn = { -8, 20, 0 }, back = { -10, 5, 0 }, head = { -14, 0, 0 }, feet = planted,
-                       rifle = { { 0.3, 1.3, 0.15 }, { -25, -25, 10 } }, hands = { { -0.35, 1.35, 0.2 }, { 0.33, 1.25, 0.08 } } } },
-        { 0.42, limp { hips = { 0, -0.38, -0.38 }, turn = { -30, 14, 0 }, back = { 6, 0, 0 }, head = { 4, 5, 0 }, feet = planted,
-                       rifle = { { 0.6, 0.85, -0.15 }, { -30, 10, 50 } }, hands = { { -0.5, 1.15, -0.35 }, { 0.52, 0.95, -0.3 } } } },
-        { 0.62, limp(with(on_back, { hips = { 0, -0.8, -0.6 }, turn = { -72, 9, 0 }, back = { 5, 0, 2 }, head = { 12, 8, 0 },
-                                     hands = { { -0.62, 0.55, -1.05 }, { 0.55, 0.42, -0.8 } },
-                                     feet = { { -0.19, 0.2, 0.14 }, { 0.19, 0.14, -0.02 }, { -40, -15, 0 }, { -30, 40, 0 } } })) },
-        { 0.74, limp(with(on_back, { turn = { -88, 8, 0 }, head = { -10, 12, 0 } })) },
-        { 0.85, limp(with(on_back, { hips = { 0, -0.805, -0.62 }, head = { -2, 18, 0 } })) },
-        { 1, limp(on_back) } } },
-    die_forward = { seconds = 1.7, compressed = true, keys = {
-        { 0, standing(0, 0) },
-        { 0.15, limp { hips = { 0, -0.1, -0.02 }, turn = { 10, 5, 0 }, back = { 14, -4, 0 }, head = { 10, 0, 0 }, feet = planted,
-                       rifle = { { -0.15, 0.95, 0.42 }, { 25, -50, 10 } }, hands = { { -0.2, 0.95, 0.38 }, { 0.05, 1.08, 0.22 } } } },
-        { 0.4, limp { hips = { 0, -0.47, 0.25 }, turn = { 12, -4, 0 }, back = { 8, -3, 0 }, head = { -10, 0, 0 },
-                      feet = { { -0.14, 0.15, -0.08 }, { 0.17, 0.15, -0.1 }, { 70, 0, 0 }, { 70, 0, 0 } },
-                      rifle = { { -0.55, 0.2, 0.9 }, { 12, -28, 70 } }, hands = { { -0.32, 0.5, 0.45 }, { 0.06, 0.65, 0.5 } } } },
-        { 0.58, limp(with(on_face, { hips = { 0, -0.53, 0.45 }, turn = { 42, -6, 0 }, back = { 8, 0, -2 }, head = { 6, -8, 0 },
-                                     knee = { 0.2, 0, 1 }, hands = { { -0.36, 0.32, 0.75 }, { 0.3, 0.42, 1.05 } },
-                                     feet = { { -0.13, 0.15, -0.1 }, { 0.19, 0.15, -0.08 }, { 95, 0, 0 }, { 90, 0, 0 } } })) },
-        { 0.76, limp(on_face) },
-        { 0.86, limp(with(on_face, { hips = { 0, -0.81, 0.72 }, turn = { 85, -8, 0 } })) },
-        { 1, limp(on_face) } } },
+    die_backward = die_backward(on_back),
+    die_backward_bent = die_backward(bent_on_back),
+    die_backward_sprawled = die_backward(sprawled_on_back),
+    die_forward = die_forward(on_face),
+    die_forward_bent = die_forward(bent_on_face),
+    die_forward_sprawled = die_forward(sprawled_on_face),
 }
 
 local function paced(name, when) return { name, when = when, pace = "Speed", anywhere = true } end
+
+-- How a man falls and, once dead, has lain since; then what the living do.
+local function body(alive)
+    local ways = { { "die_forward", { "Fall == forward" } }, { "die_backward", {} } }
+    local kinds = { { "_bent", { "Variation > 0.15", "Variation < 0.4" } }, { "_sprawled", { "Variation > 0.7" } }, { "", {} } }
+    local all = {}
+    for _, way in ipairs(ways) do
+        for _, kind in ipairs(kinds) do
+            local name, when = way[1] .. kind[1], {}
+            for _, conditions in ipairs { way[2], kind[2] } do
+                for _, condition in ipairs(conditions) do when[#when + 1] = condition end
+            end
+            all[#all + 1] = { name, name = name .. "_dead", when = with(when, { [#when + 1] = "Posture == dead" }), from = 0.999, hold = true }
+            all[#all + 1] = { name, when = with(when, { [#when + 1] = "Posture == dying" }), hold = true }
+        end
+    end
+    for _, motion in ipairs(alive) do all[#all + 1] = motion end
+    return all
+end
 
 function soldier(t)
     return with({
@@ -335,11 +385,7 @@ function soldier(t)
         events = { "Fire", "Hit", "Death" },
         behaviours = { { start = "wading", when = { "Speed > 0.2", "InWater == True" } } },
         motions = {
-            { name = "body", inStep = true, first = {
-                { "die_forward", name = "lie_forward", when = { "Posture == dead", "Fall == forward" }, from = 0.999, hold = true },
-                { "die_backward", name = "lie_backward", when = { "Posture == dead" }, from = 0.999, hold = true },
-                { "die_forward", when = { "Posture == dying", "Fall == forward" }, hold = true },
-                { "die_backward", when = { "Posture == dying" }, hold = true },
+            { name = "body", inStep = true, first = body {
                 paced("run_aim", { "Speed >= 2.2", "Posture == aim" }),
                 paced("run", { "Speed >= 2.2" }),
                 paced("walk_aim", { "Speed >= 0.2", "Posture == aim" }),

@@ -11,13 +11,13 @@ river {
     along = { { -110, 214 }, { -78, 182 }, { -56, 150 }, { -22, 112 }, { -10, 66 }, { -16, 28 }, { 0, 0 }, { 16, -28 }, { 10, -66 }, { 22, -112 }, { 56, -150 }, { 78, -182 }, { 110, -214 } },
 }
 
--- the ridges, each with a path over it that is shorter than the road
+-- the ridges, each with one way up
 plateau { along = { { -230, -104 }, { -176, -112 }, { -128, -124 }, { -100, -122 } }, width = 24, height = 16, cliff = true }
 plateau { along = { { -124, -36 }, { -92, -44 }, { -56, -38 }, { -26, -46 } }, width = 22, height = 15, cliff = true }
-ramp { along = { { -152, -142 }, { -150, -118 } }, width = 8 }
-ramp { along = { { -142, -96 }, { -150, -118 } }, width = 8 }
-ramp { along = { { -74, -64 }, { -76, -42 } }, width = 8 }
-ramp { along = { { -84, -18 }, { -76, -42 } }, width = 8 }
+for _, path in ipairs { { { -142, -96 }, { -150, -118 } }, { { -84, -18 }, { -76, -42 } } } do
+    ramp { along = path, width = 8, rough = 5 }
+    paint { along = path, width = 2, ground = "dirt", share = 0.9, edge = 4 }
+end
 
 start { at = { { -116, 24 }, { -160, -54 }, { -54, -90 }, { -126, -168 } }, level = 20, edge = 24 }
 

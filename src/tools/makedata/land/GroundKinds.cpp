@@ -10,12 +10,17 @@ namespace GroundKinds
 {
 namespace
 {
-/// Ground that the text asks for lies over all that lay there.
-void Paint(const MapRecipe& map, float x, float z, Shares& shares)
+/// Ground that the text asks for lies over all that lay there. Gravel doesn't fade out, it ends in a ragged
+/// rim.
+void Paint(const MapRecipe& map, float x, float z, float rough, Shares& shares)
 {
     for (const MapRecipe::Cover& cover : map.GetGrounds())
     {
-        const float share = map.GetShare(cover, x, z);
+        float share = map.GetShare(cover, x, z);
+        if (cover.kind == "gravel" && cover.share > 0)
+        {
+            share = cover.share * Ease(0.4f, 0.6f, share / cover.share + rough * 0.8f);
+        }
         if (share <= 0)
         {
             continue;
@@ -53,7 +58,7 @@ Shares GetShares(const MapRecipe& map, float x, float z)
         Ease(0.36f, 0.66f, patches + rough * 0.25f + std::clamp(aboveWater - 6, 0.0f, 4.0f) * 0.03f) * 0.9f,
         1,
     };
-    Paint(map, x, z, shares);
+    Paint(map, x, z, rough, shares);
     return shares;
 }
 

@@ -199,7 +199,7 @@ void Relief::AddRamp(const Value& word)
     {
         word.Refuse("needs a path \"along\" which it rises");
     }
-    const float edge = word["edge"].GetNumber(4);
+    const float edge = word["edge"].GetNumber(4), rough = word["rough"].GetNumber(0);
     std::vector<std::pair<float, float>> ends;
     for (const MapPath& path : area.GetPaths())
     {
@@ -208,12 +208,16 @@ void Relief::AddRamp(const Value& word)
     }
     const float half = area.GetReach();
     Apply([&](const Vector2f& place, float ground) {
+        const float stray = rough > 0 ? rough * mSymmetry.GetNoise(place, 7, mSeed + 601, 2) : 0;
         for (size_t i = 0; i < ends.size(); ++i)
         {
-            const MapPath::Nearest nearest = area.GetPaths()[i].Find(place, half + edge);
-            const float share = nearest.along / area.GetPaths()[i].GetLength();
+            const MapPath& path = area.GetPaths()[i];
+            const MapPath::Nearest nearest = path.Find(place, half + edge + stray);
+            const float share = nearest.along / path.GetLength();
             const float height = ends[i].first + (ends[i].second - ends[i].first) * share;
-            ground += (height - ground) * Ease(half + edge, half, nearest.distance);
+            // never narrower than it was asked for, nor longer: another ramp may begin at its end
+            const float wider = stray * Ease(0, 0.25f, std::min(share, 1 - share));
+            ground += (height - ground) * Ease(half + edge, half, nearest.distance - wider);
         }
         return ground;
     });

@@ -97,10 +97,13 @@ Texel DrawPatch(float x, float y)
             Blot(x, y, 18, 0.2f), 0.1f * lumps + 0.03f * crumbs + 0.05f * stone};
 }
 
+/// Grit with a rim that one sees, and stones that have rolled out of it.
 Texel DrawScree(float x, float y)
 {
     const float blot = Blot(x, y, 21, 0.3f), crumbs = Noise(x * 50, y * 50, 23, 2);
-    Texel texel{Mix(Rgb(0x62573F), Rgb(0x8C7E60), crumbs), Ease(0.3f, 1, blot) * 0.7f, 0.02f * crumbs};
+    const float lobes = Noise(x * 3, y * 3, 22, 2) - 0.5f;
+    Texel texel{Mix(Rgb(0x4E4533), Rgb(0x7C7058), crumbs),
+                Ease(0.5f, 0.64f, blot + lobes * 0.9f) * Ease(0, 0.3f, blot) * 0.9f, 0.02f * crumbs};
     for (const float cells : {41.0f, 29.0f, 17.0f}) // the large ones on top
     {
         float shade;

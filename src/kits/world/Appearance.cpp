@@ -13,11 +13,12 @@
 
 namespace
 {
-constexpr uint8_t FiringFrames = 3;                     // long enough for a recoil
-constexpr uint8_t DyingFrames = 16;                     // long enough for a fall
-constexpr uint8_t SpinningFrames = 8;                   // in which a man who falls turns aside
-constexpr uint32_t SinkingFrames = 24;                  // the last ones of a corpse
-constexpr uint32_t BurntOutFrames = SinkingFrames + 56; // its smoke, too, has drifted away before it sinks
+constexpr uint8_t FiringFrames = 3;                      // long enough for a recoil
+constexpr uint8_t DyingFrames = 16;                      // long enough for a fall
+constexpr uint8_t SpinningFrames = 8;                    // in which a man who falls turns aside
+constexpr uint32_t SinkingFrames = 24;                   // the last ones of a corpse
+constexpr uint32_t BurntOutFrames = SinkingFrames + 56;  // its smoke, too, has drifted away before it sinks
+constexpr float CrushedReach = 0.75f, BurntReach = 1.9f; // radii of the circle around the whole hull
 constexpr float DegreesPerRadian = 180 / Math::Pi;
 
 struct AppearanceKeys
@@ -158,7 +159,7 @@ void Appearance::Update(World& world)
     }
     if (mSpeed > 0 && mEntity.GetArmour() > 0)
     {
-        CrushGrass(world);
+        DamageGrass(CrushedReach, false);
     }
     if (mEntity.CanFight())
     {
@@ -277,15 +278,15 @@ void Appearance::ShowSpeed()
     }
 }
 
-/// Not in the fog of war: the trail would give the vehicle away.
-void Appearance::CrushGrass(World& world) const
+/// Not in the fog of war: it would give away what happens there.
+void Appearance::DamageGrass(float reach, bool isBurnt) const
 {
-    constexpr float width = 0.75f; // of the circle around the whole hull
-    auto* terrain = dynamic_cast<TerrainVis*>(world.GetTerrain());
-    if (TerrainGrassInterface* grass =
-            terrain && mAnimator.IsVisible() ? terrain->GetGrassManager() : nullptr)
+    const World* world = World::Current();
+    auto* terrain = dynamic_cast<TerrainVis*>(world && IsWatched() ? world->GetTerrain() : nullptr);
+    if (TerrainGrassInterface* grass = terrain ? terrain->GetGrassManager() : nullptr)
     {
-        grass->DamageGrass(Flat::Of(mPlace), mEntity.GetRadius() * width, TerrainGrassInterface::Crushed);
+        grass->DamageGrass(Flat::Of(mEntity.GetPosition()), mEntity.GetRadius() * reach,
+                           isBurnt ? TerrainGrassInterface::Burnt : TerrainGrassInterface::Crushed);
     }
 }
 
@@ -474,6 +475,10 @@ void Appearance::ShowDeath()
         StartAction(mViolentHit->weapon->killAction, false, &before);
     }
     mFire = StartAction(mLooks.wreckAction, true);
+    if (mFire)
+    {
+        DamageGrass(BurntReach, true);
+    }
     LayDown(true);
 }
 

@@ -58,7 +58,7 @@ public:
 
 private:
     void ShowSpeed();
-    void CrushGrass(World&) const;
+    void DamageGrass(float reach, bool isBurnt) const;
     void ShowAim(World&);
     void ShowCapture();
     void ShowPanels(bool areFresh);

@@ -27,7 +27,8 @@ local sides = { 4, turn = { 0, 90, 0 } }
 
 seed(12)
 return building {
-    markers = { fx_body = { at = { 0, 3, 0 } }, fx_smoke = { at = { 0, 2, 0 } }, chimney = { at = { 0, -3, 0 } } },
+    markers = { fx_body = { at = { 0, 3, 0 } }, fx_smoke = { at = { 0, 2, 0 } }, chimney = { at = { 0, -3, 0 } },
+                fx_nave = { at = { 0, 4, -3.5 } }, fx_tower = { at = { 0, 8, 4 } }, fx_spire = { at = { 0, 14, 4 } } },
     building = {
         faces = Bags.BuildingBag.faces,
         wall = substance { name = "stone", proud = 0.01, thickness = WALL_THICKNESS, paint = masonry(0x7C7464, 0xB0A68E, 0.15) },

@@ -53,6 +53,17 @@ local function falling(fx)
     return { { "dynamic_marker", name = "panel" }, upright(fx, "panel") }
 end
 
+-- A building stands until the dust is thick enough to hide its fall; the program waits as long.
+local DUST = 0.35
+local function collapse(...)
+    return {
+        scorch(20, "fx_body"),
+        bang(), upright("explosion", "fx_body", nil, 1.9), upright("falling_house", "fx_body", nil, 1.5),
+        { "camshake", strength = 0.35, duration = 0.8 },
+        { "physics_building_collapse", after = DUST }, shove(15, 260, DUST), ...
+    }
+end
+
 local actions = {
     rifle = { sound("weapons/rifle", "fx_muzzle"), flash("rifle_flash", 1.3), flight "tracer" },
     hit_rifle_armour = { findHit, upright("bullet_hit", "hit", FLIGHT) },
@@ -101,11 +112,9 @@ local actions = {
           outerMagnitude = 4600, after = FLIGHT },
         shove(12, 260, FLIGHT),
     },
-    death_building = {
-        scorch(20, "fx_body"),
-        bang(), upright("explosion", "fx_body", nil, 1.9), { "camshake", strength = 0.35, duration = 0.8 },
-        { "physics_building_collapse" }, shove(15, 260),
-    },
+    death_building = collapse(),
+    death_church = collapse(upright("falling_house", "fx_nave", nil, 1.5), upright("falling_house", "fx_tower", nil, 1.2),
+                            upright("falling_house", "fx_spire")),
     wreck_vehicle = { burning(1.2) },
     wreck_building = { burning(1.8) },
     sink = { { "vehiclephysics_toggle", enable = false }, rig "<default rig>", { "physics_orphans_sink", seconds = 3 } },

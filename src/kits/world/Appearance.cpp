@@ -18,6 +18,7 @@ constexpr uint8_t DyingFrames = 16;                      // long enough for a fa
 constexpr uint8_t SpinningFrames = 8;                    // in which a man who falls turns aside
 constexpr uint32_t SinkingFrames = 24;                   // the last ones of a corpse
 constexpr uint32_t BurntOutFrames = SinkingFrames + 56;  // its smoke, too, has drifted away before it sinks
+constexpr float CollapseSeconds = 0.35f;                 // until its dust hides a building that falls
 constexpr float CrushedReach = 0.75f, BurntReach = 1.9f; // radii of the circle around the whole hull
 constexpr float DegreesPerRadian = 180 / Math::Pi;
 
@@ -179,11 +180,11 @@ void Appearance::Send(dca::Key variable, float& sent, float value)
     }
 }
 
-void Appearance::SetPosture(dca::Key posture)
+void Appearance::SetPosture(dca::Key posture, float delay)
 {
     if (std::exchange(mPosture, posture) != posture)
     {
-        mAnimator.SetState(Keys().posture, posture, 0);
+        mAnimator.SetState(Keys().posture, posture, delay);
     }
 }
 
@@ -462,7 +463,8 @@ void Appearance::ShowDeath()
     ShowHealth();
     mAnimator.SetVariable(Keys().speed, 0, false);
     ShowFall();
-    SetPosture(Keys().dying);
+    const bool isHouse = !mEntity.CanMove() && !mLooks.wreckAction.empty(); // and no fence
+    SetPosture(Keys().dying, isHouse ? CollapseSeconds : 0);
     mDyingFrames = DyingFrames;
     mAnimator.SetEvent(Keys().death);
     StartAction(mLooks.deathAction, false);

@@ -71,7 +71,7 @@ private:
     void Sink(uint32_t framesLeft);
     void StartWithRider(dca::Key action, dca::Key parameter = {}, dca::Key value = {});
     bool IsWatched() const;
-    void SetPosture(dca::Key);
+    void SetPosture(dca::Key, float delay = 0);
     void Send(dca::Key variable, float& sent, float value);
     int StartAction(const std::string& name, bool loops, const Math::Matrix43f* source = nullptr);
     void StartShotAction(World&, const std::string& name, const Math::Matrix43f* source = nullptr);

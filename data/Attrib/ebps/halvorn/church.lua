@@ -1,6 +1,6 @@
 base = "ebps\\halvorn\\house"
 Bags = {
-    EntityExtInfo = { modelName = "halvorn/church", height = 17 },
+    EntityExtInfo = { modelName = "halvorn/church", height = 17, deathAction = "death_church" },
     SimTemplateBag = { radius = 6 },
     HealthBag = { health = 3200 },
     BuildingBag = {

@@ -11,8 +11,9 @@
 
 namespace
 {
-constexpr float Lifetime = 0.3f; // seconds
-constexpr float Size = 0.22f;    // when it goes
+constexpr float Lifetime = 0.3f;   // seconds
+constexpr float RingSize = 0.22f;  // when it goes
+constexpr float DropSize = 0.045f; // that bursts where there is no water to make waves
 constexpr float BelowAllGround = -10000;
 constexpr size_t MostOnGround[] = {0, 300, 800}; // by the setting
 
@@ -143,9 +144,10 @@ void RainSplashMaker::Spawn(Handle& handle, const Math::Matrix43f& transform)
     Attach(uint32_t(mSplashes.size() - 1), handle, transform);
 }
 
-/// Rings that widen and pale.
+/// Rings that widen and pale on water, specks elsewhere.
 void RainSplashMaker::Draw()
 {
+    static const Dictionary::Key water = KeyOf("water");
     if (mSplashes.empty())
     {
         return;
@@ -166,7 +168,8 @@ void RainSplashMaker::Draw()
     auto* corner = static_cast<RingCorner*>(mCorners->Lock(sp::LockWrite));
     for (const Splash& splash : mSplashes)
     {
-        const float share = splash.age / Lifetime, radius = Size * (0.3f + 0.7f * share);
+        const float share = splash.age / Lifetime,
+                    radius = (splash.material == water ? RingSize : DropSize) * (0.3f + 0.7f * share);
         const MathPrim::PackedColour colour =
             MathPrim::Colour::FromFloats(0.85f, 0.9f, 0.95f, 0.7f * (1 - share));
         for (int number = 0; number < RainParticles::CornerCount; ++number)

@@ -147,7 +147,7 @@ function tank(t)
         animations["roll_" .. side[3]] = {
             seconds = TURNS, stride = pitches * PITCH, even = true, rate = 8, keys = { { 0, {} }, { 1, turned } },
             slides = { ["track_" .. side[3]] = { 0, -pitches } },
-            events = side[3] == "right" and each(TURNS, function(i) return { (i - 0.5) / TURNS, "treads" } end) or nil,
+            events = side[3] == "right" and each(TURNS, function(i) return { (i - 0.5) / TURNS, "treads", when = { "InWater == False" } } end) or nil,
         }
         motions[#motions + 1] = { "roll_" .. side[3], added = true, pace = speed }
     end

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <lua.hpp>
+#include <sstream>
 
 #include "dca/ActionDatabase.h"
 #include "kits/calc/NearestName.h"
@@ -19,7 +20,10 @@
 #include "mods/halvorn/Library.h"
 #include "renderanim/image/Image.h"
 #include "renderanim/texture/TextureBuilder.h"
+#include "terrain/Terrain.h"
+#include "terrain/cover/GrassManager.h"
 #include "tools/makedata/Commands.h"
+#include "tools/makedata/Models.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -288,7 +292,7 @@ void CheckScenarioMods(MissingList& missing)
     }
 }
 
-/// Takes notice of the traces that tell what is wrong with references to scenarios and with campaigns.
+/// Takes notice of the traces that tell what is wrong with references to scenarios, campaigns and grass.
 class ComplaintCollector
 {
 public:
@@ -307,7 +311,8 @@ public:
 private:
     static void Note(const dbRecord& record, void* self)
     {
-        if (record.text.starts_with("GAME -- (worldmanager)") || record.text.starts_with("Campaign ("))
+        if (record.text.starts_with("GAME -- (worldmanager)") || record.text.starts_with("Campaign (") ||
+            record.text.starts_with("GRASS -- "))
         {
             static_cast<ComplaintCollector*>(self)->mLines.emplace_back(record.text);
         }
@@ -315,6 +320,14 @@ private:
 
     std::vector<std::string> mLines;
 };
+
+void ExpectMovie(MissingList& missing, const std::string& name, const std::string& by)
+{
+    if (!name.empty())
+    {
+        missing.ExpectFile("Data:Movies/" + name + ".lua", by);
+    }
+}
 
 void CheckCampaigns(MissingList& missing)
 {
@@ -325,8 +338,16 @@ void CheckCampaigns(MissingList& missing)
         {
             missing.AddFault(path + " can't be read");
         }
+        missing.ExpectTexture(campaign.ui.enabledImage, path);
+        missing.ExpectTexture(campaign.ui.hoverImage, path);
+        ExpectMovie(missing, Dictionary::Instance().GetString(campaign.creditsMovie), path);
         for (const CampaignDesc::Mission& mission : campaign.missions)
         {
+            ExpectMovie(missing, mission.sandmap, path);
+            if (!mission.subtitleFile.empty())
+            {
+                missing.ExpectFile("Data:Movies/" + mission.subtitleFile, path);
+            }
             if (!WorldManager::Get()->GetScenarioDesc(mission.mission, false, -1).IsNull())
             {
                 continue;
@@ -366,12 +387,37 @@ void CheckMod(MissingList& missing)
     ModInterface::i()->Shutdown(false);
 }
 
+/// What covers the ground is read with it: grass, litter and the rest.
+void CheckGround(MissingList& missing)
+{
+    const ModelLibrary library;
+    const ComplaintCollector complaints;
+    const std::unique_ptr<Dirt::Terrain> ground = Dirt::Terrain::Create(33, 33, 1, 1, 1);
+    Dirt::GrassManager(ground->GetParts()).CreateForNewTerrain();
+    complaints.Report(missing);
+}
+
 std::string ReadText(const std::string& path)
 {
     const std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
     std::string text(stream ? size_t(stream->GetLength()) : 0, ' ');
     text.resize(stream ? stream->Read(text.data(), text.size()) : 0);
     return text;
+}
+
+/// What stands in quotes behind the opening bracket of the call.
+void CheckCinematicNames(MissingList& missing, const std::string& script, const std::string& path)
+{
+    constexpr std::string_view call = "Mission_PlayCinematic(";
+    for (size_t at = script.find(call); at != std::string::npos; at = script.find(call, at + 1))
+    {
+        const size_t begin = at + call.size();
+        std::istringstream names(script.substr(begin, script.find(')', begin) - begin));
+        for (std::string between, name; std::getline(names, between, '"') && std::getline(names, name, '"');)
+        {
+            missing.ExpectFile("Data:Scenarios/" + name + ".nis", path);
+        }
+    }
 }
 
 /// Mission scripts are read when their mission begins. Here they are only compiled.
@@ -388,6 +434,7 @@ void CheckScripts(MissingList& missing)
             {
                 missing.AddFault(lua_tostring(L, -1));
             }
+            CheckCinematicNames(missing, text, path);
         }
     }
 }
@@ -415,7 +462,7 @@ void CheckTexts(MissingList& missing)
 constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles,  CheckFonts,      CheckPointers, CheckScreens,
                                             CheckSounds,       CheckSoundFiles, CheckActions,  CheckMod,
                                             CheckScenarioMods, CheckAttrib,     CheckScripts,  CheckTexts,
-                                            CheckCinematics,   CheckModels};
+                                            CheckCinematics,   CheckEffects,    CheckModels,   CheckGround};
 
 /// Counts what the checks and the program itself warn of.
 class WarningCounter

@@ -38,5 +38,6 @@ private:
 
 // The checks of what the tool has made.
 
+void CheckEffects(MissingList&);
 void CheckModels(MissingList&);
 void CheckCinematics(MissingList&);

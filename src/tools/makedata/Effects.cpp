@@ -5,6 +5,8 @@
 #include "fx/types/FXClasses.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
+#include "kits/vault/Path.h"
+#include "tools/makedata/Check.h"
 #include "tools/makedata/Commands.h"
 
 namespace
@@ -90,6 +92,31 @@ void MakeEffects(Arguments names)
         if (textures.TakeLoadError())
         {
             throw std::runtime_error("the effect " + name + " names a texture that is missing");
+        }
+    }
+}
+
+void CheckEffects(MissingList& missing)
+{
+    RegisterEffectClasses();
+    FXTextures textures;
+    textures.CreatePack(3);
+    EffectTexts texts;
+    for (const std::string& path : FilePath::FindFiles(fx::MakePath("*.bfx"), false, 2))
+    {
+        fs::PathParts parts;
+        fs::SplitPath(path, parts);
+        try
+        {
+            texts.LoadType(parts.name);
+        }
+        catch (const std::runtime_error& error)
+        {
+            missing.AddFault(error.what());
+        }
+        if (textures.TakeLoadError())
+        {
+            missing.AddFault(path + " names a texture that is missing");
         }
     }
 }

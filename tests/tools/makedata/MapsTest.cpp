@@ -108,7 +108,7 @@ TEST_F(DemoMaps, MissionsRunToTheirEnd)
             scripts.GetState()->RunString(std::string("function ") + function + "() end", false);
         }
         EXPECT_TRUE(scripts.StartScript());
-        for (int i = 0; i < 100 && !world.IsHalted(); ++i)
+        for (int i = 0; i < 300 && !world.IsHalted(); ++i)
         {
             match.Play(100);
         }

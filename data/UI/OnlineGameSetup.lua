@@ -93,7 +93,7 @@ local function map()
     end
     return box({}, 6003) {
         column { pad = "7px", gap = "5px",
-            map_facts(166, true),
+            map_facts(166),
             spacer(),
             game_types { h = "24px" },
             row { h = "24px", gap = "4px",

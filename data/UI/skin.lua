@@ -268,8 +268,8 @@ function game_types(where)
     }
 end
 
--- A square map with what there is to know about it at its side. hidesKind: the screen names the kind of game itself.
-function map_facts(size, hidesKind)
+-- A square map with what there is to know about it at its side.
+function map_facts(size)
     local function fact(caption, name)
         return row { h = "18px", text(nil, caption, { style = "small" }), text(name, { align = "right" }) }
     end
@@ -277,7 +277,7 @@ function map_facts(size, hidesKind)
         panel { style = "list", w = size * 1.15 .. "px", art("artMapImage", { 0.01, 0.01, 0.98, 0.98 }, { contain = true }) },
         column {
             text("txtMapName", { h = "22px", font = "UIBold" }),
-            text("txtGameTypeName", { h = hidesKind and "0px" or "18px", textColour = palette.amber }),
+            text("txtGameTypeName", { h = "18px", textColour = palette.amber }),
             fact(6002, "txtMapMaxPlayers"), fact(6205, "txtMapSize"),
             group() {
                 text("txtLblGameInfo", { 0, 0, 0, 0 }, { visible = false }),

@@ -124,6 +124,7 @@ void GameSetupForm::Open()
     }
     mMapList.SetVisible(isHost);
     mCategoryList.SetVisible(isHost);
+    mMapInfo.ShowGameType(!isHost);
     mNextMap.SetVisible(isHost);
     mPreviousMap.SetVisible(isHost);
     mSizeFilters[0].SetChecked(true);

@@ -404,7 +404,9 @@ TEST(MissionScript, TablesKeepTheirFunctionsWhereverTheyAre)
     const std::vector<uint8_t> saved = Save(original);
     Mission loaded(script);
     Load(loaded, saved);
-    for (const Mission* mission : {&original, &loaded})
+    Mission again(script);
+    Load(again, Save(loaded));
+    for (const Mission* mission : {&original, &loaded, &again})
     {
         mission->vesk->GetState()->RunString("print(Check())", false);
         EXPECT_NE(mission->printed.find("1ford32254true"), std::string::npos)

@@ -212,10 +212,7 @@ bool AppInit::InitSound()
 
     AppConfigFiles::Get()->application.SetSection("sound");
     Driver::instance()->setMasterMix(ReadMix("MasterMixDry"), ReadMix("MasterMixWet"));
-    if (Plat::Options::Exist("containerDebug"))
-    {
-        tonekit::debug().containers = true;
-    }
+    tonekit::debug().containers = Plat::Options::Exist("containerDebug");
     return true;
 }
 

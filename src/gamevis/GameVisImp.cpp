@@ -46,14 +46,17 @@ GameVisImp::GameVisImp(GameObj& match) : mMatch(match)
 
 GameVisImp::~GameVisImp()
 {
-    if (FXManager* effects = FXManager::Instance())
-    {
-        effects->DestroyStatChannels();
-    }
     SystemConfig::UnregisterCallback(mSettings);
     ShaderStats::Instance().StopRecording();
 
     // What scripts and developers have changed, the next match doesn't know.
+    if (FXManager* effects = FXManager::Instance())
+    {
+        effects->DestroyStatChannels();
+        effects->SetSpawningEnabled(!Plat::Options::Exist("nofx"));
+        effects->SetDebugShader(false);
+        effects->EnableLog(false);
+    }
     ViewSwitches::Get() = {};
     ShadowSettings::Get() = {};
     RenderConfig::Get().Restore();

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <string>
 
 /// What scripts and developers change in how a match is drawn. The match's end makes all of it anew. Written
 /// by the main thread between frames.
@@ -30,6 +32,9 @@ struct ViewSwitches
     bool mergedMeshesMaySplit = false,
          mergedMeshesSplit = false; // drawn part by part where that may pay, or always
     Overlay shadows{.x = 0.03f}, reflections{.x = 0.36f};
+    bool scars = true; // the marks of hits
+    bool scarCollection = true, scarCollectionReports = false;
+    std::map<std::string, bool, std::less<>> ground; // by the names that Dirt::DebugSwitches knows
 
     // Of the world, by themselves.
     uint32_t screenshotInterval = 0;   // milliseconds; 0: none are taken

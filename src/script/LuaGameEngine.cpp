@@ -217,7 +217,6 @@ void LuaGameEngine::BindResources(LuaConfig& state)
 
 void LuaGameEngine::BindModels(LuaConfig& state)
 {
-    using ra::ObjectScar::Manager;
     const auto flipDisplay = [](const char* display, const char* report) {
         return [=] {
             const bool isShown = !DebugRender::GetDisplay(display);
@@ -225,12 +224,13 @@ void LuaGameEngine::BindModels(LuaConfig& state)
             dbTimeStampedTracefAux(report, Describe(isShown));
         };
     };
-    const auto flipFlag = [](bool Manager::*flag, const char* report) {
+    const auto flip = [](bool ViewSwitches::*flag, const char* report) {
         return [=] {
-            if (Manager* scars = Manager::Instance())
+            if (ra::ObjectScar::Manager::Instance())
             {
-                scars->*flag = !(scars->*flag);
-                dbTimeStampedTracefAux(report, Describe(scars->*flag));
+                bool& isOn = ViewSwitches::Get().*flag;
+                isOn = !isOn;
+                dbTimeStampedTracefAux(report, Describe(isOn));
             }
         };
     };
@@ -242,10 +242,10 @@ void LuaGameEngine::BindModels(LuaConfig& state)
         DebugRender::Clear(ra::ObjectScar::DebugLines);
         DebugRender::Clear(ra::ObjectScar::DebugSpheres);
     });
-    Bind(state, "os_togglerender", flipFlag(&Manager::rendering, "OBJECTSCAR -- Rendering %s."));
-    Bind(state, "os_togglegc", flipFlag(&Manager::collection, "OBJECTSCAR -- Garbage collection %s."));
+    Bind(state, "os_togglerender", flip(&ViewSwitches::scars, "OBJECTSCAR -- Rendering %s."));
+    Bind(state, "os_togglegc", flip(&ViewSwitches::scarCollection, "OBJECTSCAR -- Garbage collection %s."));
     Bind(state, "os_togglegcnotification",
-         flipFlag(&Manager::collectionNotification, "OBJECTSCAR -- Garbage collection notification %s."));
+         flip(&ViewSwitches::scarCollectionReports, "OBJECTSCAR -- Garbage collection notification %s."));
     Bind(state, "ee_bigheadmode", &Flip<&ViewSwitches::bigHeads>);
 }
 

@@ -1,28 +1,18 @@
 #include "terrain/DebugSwitches.h"
 
-#include <map>
-#include <string>
-
 #include "kits/fault/Fault.h"
-
-namespace
-{
-std::map<std::string, bool, std::less<>>& GetSwitches()
-{
-    static std::map<std::string, bool, std::less<>> switches;
-    return switches;
-}
-}
+#include "renderanim/ViewSwitches.h"
 
 bool Dirt::DebugSwitches::IsSwitchOn(std::string_view name)
 {
-    const auto found = GetSwitches().find(name);
-    return found != GetSwitches().end() && found->second;
+    const auto& switches = ViewSwitches::Get().ground;
+    const auto found = switches.find(name);
+    return found != switches.end() && found->second;
 }
 
 void Dirt::DebugSwitches::SetSwitch(std::string_view name, bool on)
 {
-    GetSwitches()[std::string(name)] = on;
+    ViewSwitches::Get().ground[std::string(name)] = on;
     dbTimeStampedTracefAux("%s turned %s", name, on ? "on" : "off");
 }
 

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-/// Switches for developers, by name. What was never set is off.
+/// Switches for developers, by name. What was never set is off, and so are all when a match begins.
 namespace Dirt::DebugSwitches
 {
 bool IsSwitchOn(std::string_view name);

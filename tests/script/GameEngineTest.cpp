@@ -22,8 +22,8 @@ TEST(GameEngine, SwitchesTheScars)
     EXPECT_EQ(console.Run("os_togglerender() os_cleardebug()"), ""); // before there are any
     ra::ObjectScar::Manager::Create();
     console.Run("os_togglerender() os_togglegcnotification() os_togglegc() os_togglegc()");
-    const ra::ObjectScar::Manager& scars = *ra::ObjectScar::Manager::Instance();
-    EXPECT_TRUE(!scars.rendering && scars.collectionNotification && scars.collection);
+    const ViewSwitches switches = std::exchange(ViewSwitches::Get(), {});
+    EXPECT_TRUE(!switches.scars && switches.scarCollectionReports && switches.scarCollection);
     EXPECT_TRUE(log.Contains("OBJECTSCAR -- Rendering disabled."));
     ra::ObjectScar::Manager::Destroy();
 }

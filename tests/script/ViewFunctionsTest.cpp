@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "fx/FXManager.h"
 #include "kits/calc/Vector.h"
 #include "kits/task/Scheduler.h"
 #include "kits/tone/Tone.h"
@@ -124,11 +125,17 @@ TEST(EngineFunctions, TurnSwitchesOver)
     EXPECT_EQ(run.Run("reload_property_group('ebps\\\\halvorn\\\\tank')"), "");
 
     run.Run("VIS_Wireframe() VIS_TeamColour() ee_bigheadmode() shadowmap_toggle() shadowmap_toggle_pcf() "
-            "water_reflection_toggle() thread_enablefork(false) Misc_SetDesignerSplatsVisibility(true)");
+            "water_reflection_toggle() thread_enablefork(false) Misc_SetDesignerSplatsVisibility(true) "
+            "fx_toggle() dirt_debugset('nowater', true) RulesProfiler_Enable(true) "
+            "os_togglerender()");
     EXPECT_TRUE(switches.wireframe[0] && !switches.teamColours && switches.bigHeads &&
                 switches.designerSplats);
     EXPECT_TRUE(ShadowSettings::Get().isOff && !config.waterReflection && !XThread::IsForkEnabled());
+    EXPECT_TRUE(Dirt::DebugSwitches::IsSwitchOn("nowater") && LuaRulesProfiler::IsRunning());
+    EXPECT_FALSE(FXManager::Instance()->IsSpawningEnabled() || switches.scars);
     run.GetMatch().ShutdownGameObj(false); // the next match knows nothing of all this
+    EXPECT_FALSE(Dirt::DebugSwitches::IsSwitchOn("nowater") || LuaRulesProfiler::IsRunning());
+    EXPECT_TRUE(FXManager::Instance()->IsSpawningEnabled() && switches.scars);
     EXPECT_FALSE(switches.wireframe[0] || !switches.teamColours || switches.bigHeads ||
                  switches.designerSplats);
     EXPECT_FALSE(ShadowSettings::Get().isOff || !config.waterReflection || !XThread::IsForkEnabled());

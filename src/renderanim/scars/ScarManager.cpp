@@ -14,6 +14,7 @@
 #include "kits/host/Time.h"
 #include "kits/script/LuaConfig.h"
 #include "renderanim/RenderParams.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/mesh/TrianglePicking.h"
 #include "renderanim/mesh/VertexView.h"
@@ -383,7 +384,7 @@ void Manager::DrawScars(Record& record)
 {
     static const Dictionary::Key scarring = KeyOf("scarring"), on = KeyOf("on");
     sp::Device* device = sp::Device::Instance();
-    if (!mIsEnabled || !rendering || !device || record.mHits.empty())
+    if (!mIsEnabled || !ViewSwitches::Get().scars || !device || record.mHits.empty())
     {
         return;
     }
@@ -449,7 +450,7 @@ void Manager::Update(float seconds)
 
 void Manager::Collect()
 {
-    if (!collection)
+    if (!ViewSwitches::Get().scarCollection)
     {
         return;
     }
@@ -476,7 +477,7 @@ void Manager::Collect()
         std::ranges::for_each(record.mMeshes, &MeshScarData::DeleteStream);
         record.Clear();
     }
-    if (collectionNotification)
+    if (ViewSwitches::Get().scarCollectionReports)
     {
         constexpr double megabyte = 1 << 20;
         dbTracef("OBJECTSCAR -- GC: %0.3fmb->%0.3fmb -- %0.3fmb recovered from %d objects.",

@@ -68,9 +68,6 @@ public:
     bool IsDebugging() const { return mIsDebugging; }
     Random& GetRandom() { return mRandom; }
 
-    // For the console.
-    bool rendering = true, collection = true, collectionNotification = false;
-
 private:
     friend class Record;
 

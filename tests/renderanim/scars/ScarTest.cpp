@@ -4,6 +4,7 @@
 
 #include "kits/core/Attributes.h"
 #include "kits/draw/Scopes.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/texture/DataRoot.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "tests/kits/core/TempFolder.h"
@@ -252,10 +253,11 @@ TEST_F(ScarTest, MemoryIsTakenFromWhatHasBeenUnseenLongest)
     {
         victims[i]->record->ClearActive();
     }
-    Manager::Instance()->collectionNotification = true;
+    ViewSwitches::Get().scarCollectionReports = true;
     Manager::Instance()->Update(9);
     EXPECT_FALSE(log.Contains("GC"));
     Manager::Instance()->Update(1);
+    ViewSwitches::Get() = {};
 
     std::string kept;
     for (const std::unique_ptr<Victim>& victim : victims)

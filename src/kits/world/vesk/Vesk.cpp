@@ -27,6 +27,21 @@ static uint32_t ToFrames(float seconds)
 
 static constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
 
+namespace
+{
+struct ProfilerState
+{
+    struct Rule
+    {
+        uint32_t calls = 0;
+        double seconds = 0;
+    };
+    bool enabled = false, shown = false;
+    int first = 0;
+    std::map<std::string, Rule> rules;
+} profiler; // of one match
+}
+
 // Events --------------------------------------------------------------------------------------------------
 
 struct VeskEventSystem::Event
@@ -214,6 +229,7 @@ Vesk::~Vesk()
 {
     mEvents.Clear();
     mRules.clear();
+    profiler = {};
 }
 
 LuaConfig* Vesk::GetState()
@@ -569,23 +585,6 @@ void Vesk::Load(Chunky& chunky)
 
 // Profiler ------------------------------------------------------------------------------------------------
 
-namespace
-{
-struct ProfilerState
-{
-    struct Rule
-    {
-        uint32_t calls = 0;
-        double seconds = 0;
-    };
-    bool enabled = false, shown = false;
-    int first = 0;
-    std::map<std::string, Rule> rules;
-};
-ProfilerState profiler;
-constexpr int ProfilerLines = 20;
-}
-
 void LuaRulesProfiler::SetEnabled(bool on)
 {
     profiler.enabled = on;
@@ -626,6 +625,7 @@ void LuaRulesProfiler::Add(const std::string& rule, double seconds)
 void LuaRulesProfiler::Draw()
 {
     static const char* const display = "RulesProfiler";
+    constexpr int lines = 20;
     if (!profiler.shown || !DebugRender::HasProxy())
     {
         return;
@@ -635,7 +635,7 @@ void LuaRulesProfiler::Draw()
     for (const auto& [name, rule] : profiler.rules)
     {
         const int row = line++ - profiler.first;
-        if (row < 0 || row >= ProfilerLines)
+        if (row < 0 || row >= lines)
         {
             continue;
         }

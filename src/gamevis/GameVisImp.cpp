@@ -86,7 +86,7 @@ void GameVisImp::MakeView()
     if (mView)
     {
         fade = std::move(*mView->GetScreenFade()); // a new setting doesn't end a fade
-        mView.reset();                             // first: it takes its rain off all objects
+        mView.reset();                             // first: the old view takes its rain off all objects
     }
     mView = std::make_unique<GameView>(mWorld);
     *mView->GetScreenFade() = std::move(fade);
@@ -156,7 +156,7 @@ void GameVisImp::SpreadUnseenWork(float seconds)
         return;
     }
     ShotActions& actions = mWorld->GetWorld()->GetShotActions();
-    const NISRecorder* recorder = NISRecorder::Find(); // notes when they start
+    const NISRecorder* recorder = NISRecorder::Find(); // it notes when shots start
     const bool isRecording = recorder && recorder->IsRecording();
     actions.SetSpread(areFramesMany && !isRecording);
     if (!hasSimulated)
@@ -243,7 +243,7 @@ void GameVisImp::Update(bool isDrawn, float seconds)
         mFlares->Update(visualStep);
     }
     manager->Traverse(visualStep);
-    UpdateCamera(0); // what it follows has moved
+    UpdateCamera(0); // what the camera follows has moved
     FollowCurrentCamera();
     AnimatorDispatch::Get()->EndFrame();
     if (hooks)

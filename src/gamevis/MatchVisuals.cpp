@@ -200,7 +200,7 @@ void StopCinematics()
 {
     ModInterface::i()->NISEngineInterface()->SetEngine(nullptr);
     cinematics.reset();
-    AnimatorDispatch::Get()->SetCullView(&MatchCamera::Get()->man); // it may have been a cinematic's
+    AnimatorDispatch::Get()->SetCullView(&MatchCamera::Get()->man); // the view may have been a cinematic's
 }
 
 void PrepareDisplay()

@@ -77,7 +77,7 @@ MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Ma
                 {
                     MathPrim::Rect::UnionWith(unit, all);
                 }
-                return isCovered || Contains(all, unit); // such a one can't add anything any more
+                return isCovered || Contains(all, unit); // a unit inside `all` adds nothing to it
             });
         }
     }

@@ -53,7 +53,8 @@ struct Steps
     int count = 0;
 };
 
-/// Asks at one corner of each fourth quad, others each frame: a crater is noticed within four.
+/// Asks for the ground's height at one corner of each fourth quad, and each frame takes other quads: a crater
+/// is noticed within four frames.
 bool HasGroundMoved(const std::vector<MathPrim::Vertex>& triangles, const SimTerrain& ground, uint32_t frame)
 {
     constexpr size_t turns = 4, verticesOfQuad = 6;
@@ -67,7 +68,7 @@ bool HasGroundMoved(const std::vector<MathPrim::Vertex>& triangles, const SimTer
     return false;
 }
 
-/// Whether nobody sees the difference: what stands on its springs never rests quite.
+/// Whether nobody sees the difference between two boxes: a vehicle on its springs never rests quite.
 bool IsAlike(const MathPrim::OBBf& a, const MathPrim::OBBf& b)
 {
     constexpr float leastMove = 0.01f, leastTurn = 0.002f;

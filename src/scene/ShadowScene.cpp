@@ -20,10 +20,10 @@ namespace
 {
 constexpr float FarRange = 180; // units from the eye
 constexpr float TallestCaster = 25;
-constexpr float TallestShaded = 8; // of what should show shadows while its foot is out of sight
+constexpr float TallestShaded = 8; // up to where objects show shadows while their foot is out of sight
 constexpr float Margin = 1;        // around what is in sight, for soft edges
 
-/// While it lives no draw is given its lights, which depth alone has no use for.
+/// While it lives the device gives no draw its lights: depth alone has no use for them.
 class LightsUnbound
 {
 public:

@@ -241,7 +241,7 @@ void WaterReflectionScene::DrawObjects()
     const sp::TechniqueScope dull(device, KeyOf("nospecular"));
     const sp::OptionScope noFog(device, KeyOf("FOW"), KeyOf("off")); // the water itself lies in the fog
     const Viz::Manager* manager = Viz::Manager::Get();
-    constexpr int framesKept = 30; // then craters may have changed the shore
+    constexpr int framesKept = 30; // after so many craters may have changed the shore
     if (++mCellAge >= framesKept)
     {
         mCells.clear();

@@ -97,7 +97,7 @@ void WorldScene::Render(const MathPrim::Camera& camera)
     DrawObjects({objects.begin(), effects});
     if (LocalAOManager* shades = LocalAOManager::Get(); shades && mOwner.GetTerrain())
     {
-        shades->Draw(mView, *mOwner.GetTerrain()); // later, they would darken fire and smoke
+        shades->Draw(mView, *mOwner.GetTerrain()); // later the shades would darken fire and smoke
     }
     DrawObjects({effects, objects.end()});
     DrawCoveredUnits(objects);
@@ -169,7 +169,7 @@ void WorldScene::DrawObjects(std::span<Viz::Object* const> objects)
                 DebugRender::Draw(DebugRender::MakeCube(box, Math::Identity43, 0xFFFFFF00), display);
             }
         }
-        // Those of a layer together: each lies over its surface, which has to be there by then.
+        // The scars of a layer come together: each lies over a surface that has to be drawn by then.
         if (layer >= Viz::Object::FirstTransparentLayer || nextLayer != layer)
         {
             DrawScars(objects.subspan(firstUnscarred, i + 1 - firstUnscarred));

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kits/calc/Vector.h"
+#include "kits/fault/Assert.h"
 #include "kits/host/Window.h"
 #include "kits/world/World.h"
 #include "match/setup/AppServices.h"
@@ -32,6 +33,7 @@ void MatchCamera::LoadSettings()
 
 void MatchCamera::Create()
 {
+    Assert(!current);
     current.reset(new MatchCamera);
     CameraManager::Create();
     CameraManager::Get()->SetCamera(&current->man);

@@ -1,5 +1,6 @@
 #include "gamevis/MatchScenery.h"
 
+#include "kits/fault/Assert.h"
 #include "physics/game/OrphanManager.h"
 #include "simvis/MaterialManager.h"
 #include "simvis/SimVis.h"
@@ -12,6 +13,7 @@
 
 void MatchScenery::OnAtmosphereSet(GEWorld& world)
 {
+    Assert(MaterialManager::Get());
     SceneScenery::OnAtmosphereSet(world);
     MaterialManager::Get()->weather = world.GetAtmosphere();
 }

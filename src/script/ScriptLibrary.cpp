@@ -1,6 +1,7 @@
 #include "script/ScriptLibrary.h"
 
 #include "app/GameAppData.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaSandbox.h"
 #include "kits/world/World.h"
@@ -47,8 +48,10 @@ bool IsMission(const LuaConfig* state)
     return world && state == world->GetSimManager().GetVesk()->GetState();
 }
 
+/// Of the function that asks: it was called by a script.
 const LuaConfig* GetCaller()
 {
+    Assert(LuaBinding::GetContext());
     return LuaConfig::FromState(LuaBinding::GetContext());
 }
 }

@@ -2,6 +2,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -223,6 +224,7 @@ FontTypeface* FontDB::FindTypeface(std::string_view name) const
 
 TextCache::Entry* FontDB::LayOut(std::u16string_view text, const TextLayoutStyle& style)
 {
+    Assert(Fault::IsMainThread());
     const Inv::ResourceRef typeface = FindResource(style.fontName);
     return typeface ? &mTexts.Find(text, style, typeface, mPixelWidth, mPixelHeight) : nullptr;
 }

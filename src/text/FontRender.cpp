@@ -2,6 +2,7 @@
 
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
+#include "kits/fault/Assert.h"
 #include "text/FontTypefaceTexture.h"
 
 class FontRender::RenderData
@@ -71,6 +72,7 @@ void FontRender::Begin()
 
 void FontRender::End()
 {
+    Assert(IsOpen());
     --mDepth;
     EndDraw();
     if (sp::Device* device = sp::Device::Instance())

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "kits/fault/Assert.h"
 #include "text/FontTypeface.h"
 #include "text/GlyphPage.h"
 
@@ -28,8 +29,8 @@ public:
     void SetSpecialChar(SpecialChar which, char16_t character) final { mSpecialChars[which] = character; }
 
     /// The colour channel, 0 to 3, holds the coverage of the page's letters. The page must be a letter's.
-    sp::Texture* GetPageTexture(int page) const { return mPages[size_t(page)].texture.get(); }
-    int GetPageChannel(int page) const { return mPages[size_t(page)].channel; }
+    sp::Texture* GetPageTexture(int page) const { return GetPage(page).texture.get(); }
+    int GetPageChannel(int page) const { return GetPage(page).channel; }
 
 protected:
     /// One byte a pixel; good until the next letter is drawn.
@@ -61,6 +62,12 @@ private:
         size_t page = 0;
         uint32_t x = 0, y = 0;
     };
+
+    const GlyphPage& GetPage(int page) const
+    {
+        Assert(size_t(page) < mPages.size());
+        return mPages[size_t(page)];
+    }
 
     std::optional<Cell> AllocateGlyph(int width, int height);
     bool CopyToPage(Letter& letter, const Bitmap& bitmap);

@@ -1,6 +1,7 @@
 #include "ui/RenderProxyImp.h"
 
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "text/Font.h"
 #include "ui/MovieImp.h"
 #include "ui/TextureImp.h"
@@ -178,6 +179,7 @@ void RenderProxyImp::Flush()
 
 void RenderProxyImp::EndFrame()
 {
+    Assert(mInFrame && mOuterClips.empty());
     Flush();
     if (std::exchange(mAppliedBlendMode, NoBlendMode) != NoBlendMode)
     {
@@ -412,9 +414,9 @@ void RenderProxyImp::PushClipRect(const Rect2f& rect)
 void RenderProxyImp::PopClipRect()
 {
     Flush();
-    sp::Device* device = sp::Device::Instance();
-    if (device && !mOuterClips.empty())
+    if (sp::Device* device = sp::Device::Instance())
     {
+        Assert(!mOuterClips.empty());
         device->SetScissor(mOuterClips.back());
         mOuterClips.pop_back();
     }

@@ -3,7 +3,7 @@
 #include "scene/weather/Atmosphere.h"
 #include "world/GEWorld.h"
 
-TEST(MatchSound, GoesByWeatherAndFightAndOutlastsTheEnd)
+TEST(MatchSound, GoesByWeatherAndFightAndTheMusicOutlastsTheEnd)
 {
     using tonekit::ControlSource;
     TestGame::Get();
@@ -37,9 +37,6 @@ TEST(MatchSound, GoesByWeatherAndFightAndOutlastsTheEnd)
         match.game.GetWorld()->GetSimManager().SetGameOver();
         match.RunSeconds(0.5f);
         ASSERT_TRUE(match.game.IsMatchOver());
-        now += 1;
-        EXPECT_GT(volumes->effective("SFXMaster"), 0.5f) << "the last explosion is not heard";
-        now += 10;
         EXPECT_EQ(volumes->effective("SFXMaster"), 0);
         EXPECT_EQ(volumes->effective("UI"), 1);
 

@@ -247,6 +247,15 @@ TEST_F(TeamHudTest, EverybodyHearsWhoIsBeaten)
     EXPECT_EQ(hud->GetBannerText(), u"");
 }
 
+TEST_F(HudTest, TheResultReplacesTheNoticeOfDefeat)
+{
+    constexpr int beaten = 1751;
+    hud->ShowMessage(Localizer::GetString(beaten).c_str());
+    ASSERT_NE(hud->GetBannerText(), u"");
+    hud->ShowGameOverPopup();
+    EXPECT_EQ(hud->GetBannerText(), u"");
+}
+
 TEST_F(HudTest, NobodyWinsWhenAllFallInOneFrame)
 {
     for (int i = 0; i < 2; ++i)

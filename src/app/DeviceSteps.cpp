@@ -289,13 +289,8 @@ bool StartCursors()
 
 bool StartEffects()
 {
-    if (!StartupSteps::Check(FXManager::Initialize(),
-                             "FXManager::Initialize( \"Data:ART\\FX\\\", false, bFXLogging, NULL )"))
-    {
-        return false;
-    }
-    FXManager::Instance()->SetSpawningEnabled(!Plat::Options::Exist("nofx"));
-    return true;
+    return StartupSteps::Check(FXManager::Initialize(),
+                               "FXManager::Initialize( \"Data:ART\\FX\\\", false, bFXLogging, NULL )");
 }
 
 void StartStatGraph(GameAppData& data)

@@ -117,6 +117,7 @@ FXManager::FXManager()
     FXLensFlareRenderer::Create();
     ApplyFidelity(SystemConfig::GetSetting("EffectsFidelity"));
     CreateTextures();
+    RestoreSwitches();
 }
 
 FXManager::~FXManager()
@@ -490,4 +491,11 @@ void FXManager::SetDebugShader(bool isOn)
     {
         renderer->SetUseDebugShader(isOn);
     }
+}
+
+void FXManager::RestoreSwitches()
+{
+    SetSpawningEnabled(!Plat::Options::Exist("nofx"));
+    SetDebugShader(false);
+    EnableLog(false);
 }

@@ -104,6 +104,9 @@ public:
     void DumpTextures();
     void SetDebugShader(bool isOn);
 
+    /// As at the start: effects spawn unless the option "nofx" is there, with their own shaders and no log.
+    void RestoreSwitches();
+
 private:
     struct Limits
     {

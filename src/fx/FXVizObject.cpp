@@ -10,6 +10,7 @@
 #include "kits/core/DebugRender.h"
 #include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
+#include "renderanim/ViewSwitches.h"
 #include "viz/Manager.h"
 #include "viz/View.h"
 
@@ -186,7 +187,7 @@ void FXVizObject::Render(const Viz::View& view)
         return;
     }
     FXRender* renderer = FXRender::Instance();
-    if (!renderer || (mIsAmbient && !drawsAmbient))
+    if (!renderer || (mIsAmbient && !ViewSwitches::Get().ambientEffects))
     {
         return;
     }
@@ -238,7 +239,7 @@ void FXVizObject::SetTransform(const Math::Matrix43f& transform)
 void FXVizObject::DebugPrint(const MathPrim::BoundingBox& bounds, float a, float b)
 {
     constexpr DebugRender::Colour faintBlue = 0x100000FF, white = 0xFFFFFFFF;
-    if (!drawsBounds)
+    if (!ViewSwitches::Get().effectBounds)
     {
         return;
     }

@@ -46,9 +46,6 @@ public:
     void SetIndex(int newIndex) override;
     void UpdateViewDistance(const Math::Vector3f& eye, const Math::Vector3f& direction) override;
 
-    static inline bool drawsBounds = false;
-    static inline bool drawsAmbient = true;
-
 private:
     void SetInView(bool isInView);
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "fx/FXManager.h"
-#include "fx/FXVizObject.h"
 #include "gamevis/MatchCamera.h"
 #include "gamevis/NightFlares.h"
 #include "kits/core/DebugRender.h"
@@ -53,9 +52,7 @@ GameVisImp::~GameVisImp()
     if (FXManager* effects = FXManager::Instance())
     {
         effects->DestroyStatChannels();
-        effects->SetSpawningEnabled(!Plat::Options::Exist("nofx"));
-        effects->SetDebugShader(false);
-        effects->EnableLog(false);
+        effects->RestoreSwitches();
     }
     ViewSwitches::Get() = {};
     ShadowSettings::Get() = {};
@@ -114,7 +111,6 @@ void GameVisImp::PreUpdate()
     if (FXManager* effects = FXManager::Instance())
     {
         effects->BeginFrame();
-        FXVizObject::drawsAmbient = ViewSwitches::Get().ambientEffects;
     }
     if (mView)
     {

@@ -23,6 +23,7 @@
 #include "nis/GameNIS.h"
 #include "nis/clips/NISRecorder.h"
 #include "physics/world/KitSystem.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/scars/ScarManager.h"
 #include "scene/FogOfWar.h"
@@ -88,7 +89,7 @@ bool StartVisuals()
         dbTimeStampedTracefAux("GAME -- SimVis_Setup( PrecacheEnabled() ) failed");
         return false;
     }
-    Viz::Manager::objectLod = !Plat::Options::Exist("nolod");
+    ViewSwitches::Get().objectLod = !Plat::Options::Exist("nolod");
     Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
     if (!FoWTexture::Setup())
     {

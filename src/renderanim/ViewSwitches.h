@@ -21,6 +21,8 @@ struct ViewSwitches
         return switches;
     }
 
+    template<bool ViewSwitches::*Switch> static void Flip() { Get().*Switch = !(Get().*Switch); }
+
     // What effects and ground ask before they draw such things.
     bool ambientEffects = true, designerSplats = false;
 
@@ -34,6 +36,15 @@ struct ViewSwitches
     Overlay shadows{.x = 0.03f}, reflections{.x = 0.36f};
     bool scars = true; // the marks of hits
     bool scarCollection = true, scarCollectionReports = false;
+
+    bool parallelUpdate = false; // of what is drawn
+    bool objectLod = true;       // what is far away looks simpler
+    bool cullSpheres = false;    // around animators, unless the next one is off
+    bool animatorSpheres = true;
+    bool effectBounds = false;
+    bool vehicleSprings = false;      // and hulls
+    bool tightWaterBounds = true;     // off: only the water's height is found, wherever one looks
+    bool wantsGroundTextures = false; // as files, once
     std::map<std::string, bool, std::less<>> ground; // by the names that Dirt::DebugSwitches knows
 
     // Of the world, by themselves.

@@ -4,6 +4,7 @@
 #include "kits/core/LogFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/world/World.h"
+#include "renderanim/ViewSwitches.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/Terrain.h"
 #include "terrain/cover/GrassManager.h"
@@ -97,7 +98,12 @@ void LuaDirtLib::BindSwitches(LuaConfig& state)
     Bind(state, "dirt_debugtoggle", [](const char* name) { Dirt::DebugSwitches::ToggleSwitch(name); });
     Bind(state, "dirt_debugset", [](const char* name, bool on) { Dirt::DebugSwitches::SetSwitch(name, on); });
     Bind(state, "dirt_showstats", Dirt::TerrainStatistics::SetEnabled);
-    Bind(state, "dirt_showoverlay", Dirt::OverlayTexture::SetSwitch);
+    Bind(state, "dirt_showoverlay", [](bool on) {
+        if (Dirt::Terrain* terrain = FindDirtTerrain())
+        {
+            terrain->GetTerrainOverlay()->SetShown(on);
+        }
+    });
 }
 
 void LuaDirtLib::BindSettings(LuaConfig& state)
@@ -119,12 +125,11 @@ void LuaDirtLib::BindSettings(LuaConfig& state)
 
 void LuaDirtLib::BindPainting(LuaConfig& state)
 {
-    using Dirt::TT::TerrainTexture;
     constexpr auto texturePart = &Dirt::TerrainParts::terrainTexture;
     Bind(state, "dirt_setdumptexturename", [](const char* name) { unusedDirt.dumpName = name; });
-    Bind(state, "dirt_dumpterraintexture", [] { TerrainTexture::isDumpRequested = true; });
+    Bind(state, "dirt_dumpterraintexture", [] { ViewSwitches::Get().wantsGroundTextures = true; });
     Bind(state, "dirt_water_update_with_tight_aabb",
-         [](bool on) { TerrainTexture::hasTightWaterBounds = on; });
+         [](bool on) { ViewSwitches::Get().tightWaterBounds = on; });
     Bind(state, "dirt_setcompositorsize", [](unsigned index, unsigned width, unsigned height) {
         WithDirtPart(texturePart, [&](auto& texture) { texture.SetCompositorSize(index, width, height); });
     });

@@ -57,11 +57,6 @@ const char* Describe(bool isOn)
     return isOn ? "enabled" : "disabled";
 }
 
-template<bool ViewSwitches::*Switch> void Flip()
-{
-    ViewSwitches::Get().*Switch = !(ViewSwitches::Get().*Switch);
-}
-
 void SetCulling(bool isAggressive)
 {
     if (Viz::Manager* manager = Viz::Manager::Get())
@@ -157,10 +152,10 @@ bool LuaGameEngine::RegisterFunctions(LuaConfig& state)
 void LuaGameEngine::BindView(LuaConfig& state)
 {
     const auto flipBoth = [](bool(&flags)[2]) { flags[0] = flags[1] = !flags[0]; };
-    Bind(state, "VIS_OccCullToggleOBB", &Flip<&ViewSwitches::occluderBoxes>);
+    Bind(state, "VIS_OccCullToggleOBB", &ViewSwitches::Flip<&ViewSwitches::occluderBoxes>);
     Bind(state, "VIS_Wireframe", [flipBoth] { flipBoth(ViewSwitches::Get().wireframe); });
     Bind(state, "VIS_Overdraw", [flipBoth] { flipBoth(ViewSwitches::Get().overdraw); });
-    Bind(state, "VIS_TeamColour", &Flip<&ViewSwitches::teamColours>);
+    Bind(state, "VIS_TeamColour", &ViewSwitches::Flip<&ViewSwitches::teamColours>);
     BindTool(state, "SS_Interval", [](unsigned milliseconds) {
         dbTimeStampedTracefAux("SUPERSCREENSHOT -- Set capture interval to %d ms.", milliseconds);
         ViewSwitches::Get().screenshotInterval = milliseconds;
@@ -197,8 +192,8 @@ void LuaGameEngine::BindView(LuaConfig& state)
 
 void LuaGameEngine::BindResources(LuaConfig& state)
 {
-    Bind(state, "ra_mergedMeshAllowSplit", &Flip<&ViewSwitches::mergedMeshesMaySplit>);
-    Bind(state, "ra_mergedMeshForceSplit", &Flip<&ViewSwitches::mergedMeshesSplit>);
+    Bind(state, "ra_mergedMeshAllowSplit", &ViewSwitches::Flip<&ViewSwitches::mergedMeshesMaySplit>);
+    Bind(state, "ra_mergedMeshForceSplit", &ViewSwitches::Flip<&ViewSwitches::mergedMeshesSplit>);
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
     BindTool(state, "sp_dumpresources", DumpResources);
     BindTool(state, "texture_statsdump", ra::LogTextureUsage);
@@ -246,7 +241,7 @@ void LuaGameEngine::BindModels(LuaConfig& state)
     Bind(state, "os_togglegc", flip(&ViewSwitches::scarCollection, "OBJECTSCAR -- Garbage collection %s."));
     Bind(state, "os_togglegcnotification",
          flip(&ViewSwitches::scarCollectionReports, "OBJECTSCAR -- Garbage collection notification %s."));
-    Bind(state, "ee_bigheadmode", &Flip<&ViewSwitches::bigHeads>);
+    Bind(state, "ee_bigheadmode", &ViewSwitches::Flip<&ViewSwitches::bigHeads>);
 }
 
 namespace

@@ -7,12 +7,12 @@
 #include "kits/world/vesk/LuaTraits.h"
 #include "physics/game/GameWorld.h"
 #include "physics/world/World.h"
+#include "renderanim/ViewSwitches.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/MaterialManager.h"
 #include "simvis/VisualPhysics.h"
 #include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/dispatch/TerrainAnimatorImp.h"
-#include "simvis/vehicles/VehiclePhysics.h"
 #include "viz/Manager.h"
 
 namespace
@@ -86,9 +86,8 @@ template<class Kind> void DumpObjects(const char* fileName)
 
 bool LuaSimVis::RegisterFunctions(LuaConfig& state)
 {
-    using Viz::Manager;
     BindLocalAction(state, "viewmultithread_enable", 0, [] {
-        Manager::multithreadedUpdate = !Manager::multithreadedUpdate;
+        ViewSwitches::Flip<&ViewSwitches::parallelUpdate>();
         return 0;
     });
     BindLocalAction(state, "set_animator_log_data", 0, SetAnimatorLog);
@@ -104,12 +103,12 @@ bool LuaSimVis::RegisterFunctions(LuaConfig& state)
     });
     Bind(state, "phy_set_num_threads", SetPhysicsThreads);
 
-    Bind(state, "viz_toggle_cullsphere", [] { Manager::cullSphere = !Manager::cullSphere; });
-    Bind(state, "viz_enable_cullsphereobject", [](bool isOn) { Manager::drawCullSpheres = isOn; });
-    Bind(state, "viz_toggle_objectslod", [] { Manager::objectLod = !Manager::objectLod; });
-    Bind(state, "viz_enable_cullspherefx", [](bool isOn) { FXVizObject::drawsBounds = isOn; });
+    Bind(state, "viz_toggle_cullsphere", &ViewSwitches::Flip<&ViewSwitches::cullSpheres>);
+    Bind(state, "viz_enable_cullsphereobject", [](bool isOn) { ViewSwitches::Get().animatorSpheres = isOn; });
+    Bind(state, "viz_toggle_objectslod", &ViewSwitches::Flip<&ViewSwitches::objectLod>);
+    Bind(state, "viz_enable_cullspherefx", [](bool isOn) { ViewSwitches::Get().effectBounds = isOn; });
     Bind(state, "viz_dumpobjectlist", [] { DumpObjects<Viz::Object>("VizObjects"); });
     Bind(state, "viz_dumpfxobjectlist", [] { DumpObjects<FXVizObject>("fxvizobjects"); });
-    Bind(state, "vehicle_debug", [] { VehiclePhysics::debugAll = !VehiclePhysics::debugAll; });
+    Bind(state, "vehicle_debug", &ViewSwitches::Flip<&ViewSwitches::vehicleSprings>);
     return true;
 }

@@ -2,6 +2,7 @@
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "scene/weather/RainSplashes.h"
 #include "simvis/AnimatorVisual.h"
@@ -88,7 +89,7 @@ void AnimatorVisual::Render(const Viz::View& view)
     {
         mInstance->UpdateModelLights(GetTransform());
         UpdateRainSplashes();
-        if (Viz::Manager::cullSphere && Viz::Manager::drawCullSpheres)
+        if (ViewSwitches::Get().cullSpheres && ViewSwitches::Get().animatorSpheres)
         {
             const MathPrim::OBBf shape = GetShape();
             DebugRender::Draw(DebugRender::Sphere{shape.centre, Math::Length(shape.half), 0xFF40C0FF},

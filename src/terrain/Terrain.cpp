@@ -512,7 +512,7 @@ void Terrain::RenderMarks(const Viz::View& view)
     const TerrainRenderer::Pass pass{view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPaint()};
     if (renderMode != 1)
     {
-        if (OverlayTexture::IsSwitchOn() && renderMode == 0)
+        if (mOverlay.IsShown() && renderMode == 0)
         {
             mRenderer->RenderOverlay(pass, OverlayTextureInterface(mOverlay));
         }

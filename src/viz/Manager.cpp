@@ -11,6 +11,7 @@
 #include "kits/fault/Assert.h"
 #include "kits/task/Scheduler.h"
 #include "renderanim/ParallelUpdate.h"
+#include "renderanim/ViewSwitches.h"
 #include "viz/View.h"
 
 namespace Viz
@@ -39,11 +40,7 @@ std::string Normalize(const char* name)
 }
 }
 
-bool Manager::multithreadedUpdate = false;
-bool Manager::objectLod = true;
 float Manager::lodDistanceScale = 1;
-bool Manager::cullSphere = false;
-bool Manager::drawCullSpheres = true;
 
 void Record::ApplyMask()
 {
@@ -631,7 +628,7 @@ template<class F> void Manager::ForEachUpdated(bool mayFork, uint8_t phases, F&&
         }
         const auto run = [&](int i) { phase(mSlots[size_t(mUpdates[begin + size_t(i)].second)]); };
         const int count = int(end - begin);
-        if (mayFork && multithreadedUpdate && depth < Record::Ground)
+        if (mayFork && ViewSwitches::Get().parallelUpdate && depth < Record::Ground)
         {
             ra::BeginParallelUpdate();
             XThread::Fork(count, run, 8);

@@ -3,6 +3,7 @@
 
 #include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
+#include "renderanim/ViewSwitches.h"
 #include "viz/Manager.h"
 #include "viz/View.h"
 
@@ -172,6 +173,7 @@ void Manager::SortForDrawing(View& view)
     const Math::Vector3f eye{camera.transform.row[3].x, camera.transform.row[3].y, camera.transform.row[3].z};
     const Math::Vector3f forward{camera.transform.row[2].x, camera.transform.row[2].y,
                                  camera.transform.row[2].z};
+    const bool isLodOn = ViewSwitches::Get().objectLod;
     mSorted.clear();
     for (size_t i = 0; i < view.mVisible.size(); ++i)
     {
@@ -182,7 +184,7 @@ void Manager::SortForDrawing(View& view)
         if (viewClass == View::World)
         {
             const Math::Vector3f centre = (object->box.min + object->box.max) * 0.5f;
-            object->UpdateLod(objectLod ? Math::Length(centre - eye) * lodDistanceScale : 0);
+            object->UpdateLod(isLodOn ? Math::Length(centre - eye) * lodDistanceScale : 0);
         }
         const int layer = object->GetLayer(viewClass);
         const float depth =

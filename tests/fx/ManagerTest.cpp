@@ -7,6 +7,7 @@
 #include "fx/types/FXSimpleEnvironment.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/world/World.h"
+#include "renderanim/ViewSwitches.h"
 #include "tests/fx/EffectFixture.h"
 #include "tests/kits/world/NullTerrainAnimator.h"
 #include "viz/View.h"
@@ -341,12 +342,12 @@ TEST_F(EffectsInView, AmbientOnesCanBeSwitchedOffAndTheLogCountsTheRest)
     Run(0.1f);
     Manager().BeginFrame();
     Run(0.05f);
-    FXVizObject::drawsAmbient = false;
+    ViewSwitches::Get().ambientEffects = false;
     for (Viz::Object* object : view->GetVisibleObjects())
     {
         object->Render(*view);
     }
-    FXVizObject::drawsAmbient = true;
+    ViewSwitches::Get().ambientEffects = true;
     Manager().DumpLog();
     EXPECT_NE(logs.Read("fxdump.csv").find("effect1,1,1,1,1,0,1.732"), std::string::npos)
         << logs.Read("fxdump.csv");

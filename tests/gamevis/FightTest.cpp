@@ -13,6 +13,7 @@
 #include "physics/game/PhysicsCommands.h"
 #include "physics/world/KitEntity.h"
 #include "physics/world/WorldImp.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/mesh/MeshGroupInstance.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "renderanim/structures/DestructibleBuildingMesh.h"
@@ -516,7 +517,7 @@ TEST(Fight, GoesTheSameWayUnseenSeenWithWorkersAndWithAnyPhysics)
         SeenFight match;
         match.Begin();
         Plat::Options::Remove(option);
-        Viz::Manager::multithreadedUpdate = hasWorkers;
+        ViewSwitches::Get().parallelUpdate = hasWorkers;
         for (size_t i = 0; i < unseen.size(); ++i)
         {
             i % 50 == 49 ? match.RunFrame(World::FrameSeconds) : match.Update(World::FrameSeconds);
@@ -527,7 +528,7 @@ TEST(Fight, GoesTheSameWayUnseenSeenWithWorkersAndWithAnyPhysics)
             }
         }
     }
-    Viz::Manager::multithreadedUpdate = false;
+    ViewSwitches::Get().parallelUpdate = false;
     XThread::Scheduler::Shutdown();
 }
 

@@ -2,6 +2,7 @@
 #include "dca/ActionDatabase.h"
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Chunky.h"
+#include "renderanim/ViewSwitches.h"
 #include "simvis/DisplayOverrides.h"
 #include "simvis/VisualServices.h"
 #include "simvis/dispatch/TerrainAnimatorImp.h"
@@ -252,9 +253,9 @@ TEST_F(Visuals, WorkersComeToTheSameResultAsTheMainThread)
     };
     const std::vector<float> alone = play();
     XThread::Scheduler::Initialize(4);
-    Viz::Manager::multithreadedUpdate = true;
+    ViewSwitches::Get().parallelUpdate = true;
     EXPECT_EQ(play(), alone);
-    Viz::Manager::multithreadedUpdate = false;
+    ViewSwitches::Get().parallelUpdate = false;
     XThread::Scheduler::Shutdown();
 }
 }

@@ -11,6 +11,7 @@
 #include "physics/world/KitEntity.h"
 #include "physics/world/KitSystem.h"
 #include "physics/world/WorldImp.h"
+#include "renderanim/ViewSwitches.h"
 #include "simvis/MaterialManager.h"
 #include "simvis/VisualPhysics.h"
 #include "terrain/Terrain.h"
@@ -310,9 +311,9 @@ TEST_F(VisualPhysics, WorkersLetThingsFallAsTheMainThreadDoes)
     const std::vector<float> alone = play(1);
     EXPECT_LT(std::ranges::min(alone), -1);
     XThread::Scheduler::Initialize(4);
-    Viz::Manager::multithreadedUpdate = true;
+    ViewSwitches::Get().parallelUpdate = true;
     EXPECT_EQ(play(6), alone);
-    Viz::Manager::multithreadedUpdate = false;
+    ViewSwitches::Get().parallelUpdate = false;
     XThread::Scheduler::Shutdown();
 }
 

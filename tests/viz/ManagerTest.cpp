@@ -8,6 +8,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Chunky.h"
+#include "renderanim/ViewSwitches.h"
 #include "viz/View.h"
 
 namespace
@@ -394,7 +395,7 @@ public:
 TEST_F(VizTest, WorkersMoveAndRemoveObjects)
 {
     XThread::Scheduler::Initialize(4);
-    Viz::Manager::multithreadedUpdate = true;
+    ViewSwitches::Get().parallelUpdate = true;
     manager->RegisterFactory(new WalkerFactory, "things\\quiet");
     Viz::View view;
     for (int i = 0; i < 500; ++i)
@@ -407,7 +408,7 @@ TEST_F(VizTest, WorkersMoveAndRemoveObjects)
     {
         manager->Traverse(0.05f);
     }
-    Viz::Manager::multithreadedUpdate = false;
+    ViewSwitches::Get().parallelUpdate = false;
     XThread::Scheduler::Shutdown();
     EXPECT_EQ(view.GetVisibleObjects().size(), 250u);
     for (const Viz::Object* object : manager->GetObjects())

@@ -8,6 +8,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/core/Attributes.h"
 #include "kits/core/DebugRender.h"
+#include "renderanim/ViewSwitches.h"
 
 namespace
 {
@@ -54,8 +55,6 @@ Math::Vector3f IntoFrame(const Math::Vector3f& direction, const Math::Vector3f* 
     return {Math::Dot(direction, axes[0]), Math::Dot(direction, axes[1]), Math::Dot(direction, axes[2])};
 }
 }
-
-bool VehiclePhysics::debugAll = false;
 
 VehiclePhysics::Settings VehiclePhysics::Settings::Read(const KeyValueContainer& attributes)
 {
@@ -191,7 +190,7 @@ void VehiclePhysics::Update(const Math::Matrix43f& simulated, float seconds)
         }
     }
     Compose(simulated, heading);
-    if (mSettings.debugRender || debugAll)
+    if (mSettings.debugRender || ViewSwitches::Get().vehicleSprings)
     {
         DrawDebug(heading);
     }

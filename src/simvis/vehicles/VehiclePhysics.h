@@ -66,8 +66,6 @@ public:
     const Math::Matrix43f& GetSimulatedTransform() const { return mHullTransform; }         // before the fade
     const std::vector<const Vehicle::Wheel*>& GetLeftWheels() const { return mLeftWheels; } // front to back
 
-    static bool debugAll; // draws hull and springs of every vehicle
-
 private:
     void Evaluate(float time, std::span<const float> state, std::span<float> derivative) override;
     void AddWheels(int perSide, float stiffness, float damping);

@@ -12,22 +12,10 @@ namespace
 {
 constexpr MathPrim::PackedColour OverlayChecker = 0x80808080, OverlayOutside = 0x10000000;
 constexpr float LargestOverlay = 8192; // texels along a side; the measures come from files
-
-bool isOverlayOn = false;
 }
 
 OverlayTexture::OverlayTexture() = default;
 OverlayTexture::~OverlayTexture() = default;
-
-bool OverlayTexture::IsSwitchOn()
-{
-    return isOverlayOn;
-}
-
-void OverlayTexture::SetSwitch(bool on)
-{
-    isOverlayOn = on;
-}
 
 void OverlayTexture::Build(float worldWidth, float worldDepth, float texelsPerUnitX, float texelsPerUnitZ,
                            uint32_t columns, uint32_t rows)

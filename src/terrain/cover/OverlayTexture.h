@@ -39,11 +39,8 @@ public:
     bool Update(std::span<const uint8_t> bytes, uint32_t width, uint32_t height,
                 std::span<const MathPrim::PackedColour> palette) override;
     void DrawTerrainTypeOverlay() override;
-    void SetShown(bool isShown) override { SetSwitch(isShown); }
-
-    /// Whether overlays are drawn at all; off at first.
-    static bool IsSwitchOn();
-    static void SetSwitch(bool on);
+    void SetShown(bool isShown) override { mIsShown = isShown; }
+    bool IsShown() const { return mIsShown; }
 
 private:
     struct Tile
@@ -58,6 +55,7 @@ private:
     uint32_t mTileWidth = 0, mTileHeight = 0; // texels
     MathPrim::Rect2i mVisible = TerrainLayout::EmptyRect;
     uint32_t mColumns = 0, mRows = 0;
+    bool mIsShown = false;
     std::vector<Tile> mTiles;
 };
 }

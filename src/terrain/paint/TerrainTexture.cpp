@@ -6,6 +6,7 @@
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
+#include "renderanim/ViewSwitches.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "terrain/mesh/TChunkManager.h"
 #include "terrain/paint/pages/ChunkSizer.h"
@@ -282,17 +283,17 @@ void TerrainTexture::MapJob(CompositeJob& job, const RenderTargetList& targets) 
 void TerrainTexture::UpdateWaterBounds(const TChunkManager& chunks, const AreaRequestList& requests,
                                        const MathPrim::Frustum& frustum)
 {
+    const bool isTight = ViewSwitches::Get().tightWaterBounds;
     mWaterHeight = 0;
     mWaterBounds = MathPrim::BoundingBox::Empty();
     mWaterBoxes.clear();
     for (const AreaRequest& request : requests)
     {
         chunks.ForEachIn(request.area->chunks, [&](const ChunkRenderRecord& chunk) {
-            const float level = hasTightWaterBounds
-                                    ? chunks.GetVisibleWaterLevel(chunk.column, chunk.row, frustum)
-                                    : chunks.GetWaterLevel(chunk.column, chunk.row);
+            const float level = isTight ? chunks.GetVisibleWaterLevel(chunk.column, chunk.row, frustum)
+                                        : chunks.GetWaterLevel(chunk.column, chunk.row);
             mWaterHeight = mWaterHeight == 0 && level > 0 ? level : mWaterHeight;
-            if (hasTightWaterBounds && level > 0)
+            if (isTight && level > 0)
             {
                 mWaterBounds.Merge(mWaterBoxes.emplace_back(*chunks.GetWaterBox(chunk.column, chunk.row)));
             }
@@ -355,7 +356,7 @@ void TerrainTexture::SetCompositorSize(uint32_t index, uint32_t width, uint32_t 
 
 void TerrainTexture::DebugAfterRender(bool showTargets)
 {
-    if (std::exchange(isDumpRequested, false))
+    if (std::exchange(ViewSwitches::Get().wantsGroundTextures, false))
     {
         SaveTargets();
     }

@@ -82,12 +82,6 @@ public:
     };
     Switches switches;
 
-    /// Taken by the next DebugAfterRender, which writes the targets as images into the log folder.
-    static inline bool isDumpRequested = false;
-
-    /// Off: only the water's height is found, without asking whether it is in the frustum.
-    static inline bool hasTightWaterBounds = true;
-
     void ClearTargets();
     void SetCompositorSize(uint32_t index, uint32_t width, uint32_t height);
 

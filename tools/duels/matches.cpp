@@ -111,7 +111,7 @@ class WholeMatch
 {
 public:
     WholeMatch(const ScenarioDesc& scenario, const std::string (&players)[2], int32_t seed, bool isHigh)
-        : mMod(*ModInterface::i())
+        : mMod(*ModInterface::i()), mPlayerCount(scenario.maxPlayers)
     {
         FillSetup(players, seed, isHigh);
         SimInterfaceImp::Instance().CreateFactories();
@@ -125,18 +125,19 @@ public:
         World& world = *mScene->GetWorld();
         DLLSimInterface& simulation = *mMod.SimInterface();
         simulation.PreparePlayers();
-        for (uint32_t i = 0; i < 2; ++i)
+        for (uint32_t i = 0; i < mPlayerCount; ++i)
         {
             simulation.CreatePlayer(i);
         }
         world.SimulatePre();
-        for (uint32_t i = 0; i < 2; ++i)
+        for (uint32_t i = 0; i < mPlayerCount; ++i)
         {
-            if (players[i] == "rush" || players[i] == "flood")
+            const std::string& player = players[i % 2];
+            if (player == "rush" || player == "flood")
             {
-                mRushes.emplace_back(mCommands, GetPlayer(i), GetHeadquarters(1 - i), players[i] == "flood");
+                mRushes.emplace_back(mCommands, GetPlayer(i), GetHeadquarters(i ^ 1), player == "flood");
             }
-            else if (players[i] != "-")
+            else if (player != "-")
             {
                 mComputers.emplace_back(mMod.AIInterface()->CreateAI(&mCommands));
                 mComputers.back()->Start(&mCommands, Player::Base_PlayerID + i, GameAI::SetupAI, 1);
@@ -183,14 +184,14 @@ private:
         DLLSetupInterface& setup = *mMod.SetupGet();
         setup.SetGameMode(DLLSetupInterface::Skirmish);
         setup.SetRandomSeed(seed);
-        setup.SetNumPlayers(2);
-        for (uint32_t i = 0; i < 2; ++i)
+        setup.SetNumPlayers(mPlayerCount);
+        for (uint32_t i = 0; i < mPlayerCount; ++i)
         {
             setup.SetPlayerComputer(i);
-            setup.SetPlayerName(i, i ? u"Bert" : u"Anna");
-            setup.SetPlayerRace(i, i ? "axis" : "allies");
-            setup.SetPlayerTeam(i, i);
-            setup.SetPlayerAIDifficulty(i, uint32_t(std::atoi(players[i].c_str())));
+            setup.SetPlayerName(i, i % 2 ? u"Bert" : u"Anna");
+            setup.SetPlayerRace(i, i % 2 ? "axis" : "allies");
+            setup.SetPlayerTeam(i, i % 2);
+            setup.SetPlayerAIDifficulty(i, uint32_t(std::atoi(players[i % 2].c_str())));
         }
         setup.EnableWinCondition("victory_points");
         setup.SetOptionValue(dbChannel("RSST"), isHigh);
@@ -214,6 +215,7 @@ private:
     }
 
     ModInterface& mMod;
+    uint32_t mPlayerCount; // in turns of one side and of the other
     std::unique_ptr<GEWorld> mScene;
     Commands mCommands;
     std::vector<std::unique_ptr<GameAI>> mComputers;
@@ -250,8 +252,8 @@ int main(int argc, char** argv)
     const bool isHigh = argc > 7 && argv[7] == std::string("high");
     for (int seed = first; seed <= last; ++seed)
     {
-        // They change seats with each seed.
-        const int seat = seed % 2;
+        // They change seats with each seed. Between equals, the first player's side counts.
+        const int seat = argv[3] == std::string(argv[4]) ? 0 : seed % 2;
         const std::string players[2] = {argv[3 + seat], argv[4 - seat]};
         const Result result = WholeMatch(scenario, players, seed, isHigh).Play();
         std::printf("%s%s %s:%s %s %.0f %.0f\n", argv[2], isHigh ? "+" : "", argv[3], argv[4],

@@ -7,7 +7,6 @@
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/world/Extensions.h"
-#include "kits/world/PathMap.h"
 #include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/Outlook.h"
 #include "mods/halvorn/Simulation.h"
@@ -45,7 +44,7 @@ constexpr Character Characters[] = {
     {2, 0, 150, 15, 20, 0.4f, 0.8f, 2, 3, 120, 120, true, false},
     // Expert wants all of it, attacks as soon as it can, and knows which fights to look for and which to
     // leave.
-    {1, 0, 0, 0, 100, 0.4f, 1, 8, 3, 0, 20, true, true},
+    {1, 0, 0, 0, 100, 0.3f, 1, 8, 3, 0, 20, true, true},
 };
 constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
 
@@ -60,11 +59,10 @@ constexpr float HomeRadius = 60;        // within it, squads come to help the he
 constexpr float CampRadius = 20;        // a headquarters stands this near to the place that is known for it
 constexpr float FightRadius = 40;       // who stands in it takes part in a fight
 constexpr float GatheringDistance = 25; // in front of the headquarters
-constexpr float HelpRadius = 90;        // within it, squads join a fight
+constexpr float HelpRadius = 60;        // within it, squads join a fight
 constexpr float SafeDistance = 32;      // just beyond the range of rifles
 constexpr float FightTolerance = 15;    // enemies move
-constexpr float HopelessOdds = 0.5f;
-constexpr float SafeOdds = 1.5f; // with which defenders win
+constexpr float SafeOdds = 1.5f;        // with which defenders win
 
 /// In developer mode only: they are many.
 template<class... A> void LogDecision(std::string_view format, const A&... arguments)
@@ -102,23 +100,6 @@ Flat::Vec GetHome(const Outlook& outlook)
 {
     const Entity* home = outlook.FindHome();
     return home ? PlaceOf(home) : PlaceOf(outlook.squads.front());
-}
-
-/// Too deep to wade: whoever has to go round it comes late.
-bool IsWaterBetween(const World& world, Flat::Vec from, Flat::Vec to)
-{
-    constexpr int steps = 16;
-    const SimTerrain* terrain = world.GetTerrain();
-    for (int i = 1; terrain && i < steps; ++i)
-    {
-        const Flat::Vec place = Flat::Add(from, Flat::Scale(Flat::Sub(to, from), float(i) / steps));
-        if (terrain->GetWaterHeight(place.x, place.y) - terrain->GetHeight(place.x, place.y) >
-            PathMap::FordDepth)
-        {
-            return true;
-        }
-    }
-    return false;
 }
 
 /// Moves those out of the list who fulfil the condition.
@@ -252,7 +233,7 @@ void ComputerPlayer::Think(World& world, Player& player)
         return;
     }
     Squads free = outlook.squads;
-    ChooseFights(world, outlook, free, orders);
+    ChooseFights(outlook, free, orders);
     Defend(outlook, free, orders);
     Expand(outlook, free, orders);
     Attack(world, outlook, free, orders);
@@ -325,55 +306,46 @@ void ComputerPlayer::Buy(const Outlook& outlook, PlayerOrders& orders)
     }
 }
 
-/// All who are near fight together where they are stronger, and leave before the first shot where they
-/// aren't.
-void ComputerPlayer::ChooseFights(const World& world, const Outlook& outlook, Squads& free,
-                                  PlayerOrders& orders)
+/// All who are near fight together where they are strong enough, or where the headquarters is shot at. Else
+/// they go home before the first shot, and meet there.
+void ComputerPlayer::ChooseFights(const Outlook& outlook, Squads& free, PlayerOrders& orders)
 {
     const Entity* home = outlook.FindHome();
     if (!GetCharacter().choosesFights || !home)
     {
         return;
     }
+    const auto isFighting = [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; };
     for (const Entity* enemy : outlook.FindEnemyLeaders(PlaceOf(home)))
     {
         const Place place = PlaceOf(enemy);
-        Squads near = TakeIf(free, [&](const Squad* squad) {
-            const float distance = Flat::Distance(PlaceOf(squad), place);
-            return distance < FightRadius ||
-                   (distance < HelpRadius && !IsWaterBetween(world, PlaceOf(squad), place));
-        });
+        const auto getDistance = [=](const Squad* squad) { return Flat::Distance(PlaceOf(squad), place); };
+        Squads near = TakeIf(free, [&](const Squad* squad) { return getDistance(squad) < HelpRadius; });
         const float ours = outlook.GetWorth(near) + outlook.GetAlliedWorth(place, FightRadius);
-        const float theirs = outlook.GetEnemyWorth(place, FightRadius);
-        const auto isFighting = [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; };
-        if (ours >= theirs || Flat::Distance(place, PlaceOf(home)) < HomeRadius)
+        if (ours >= outlook.GetEnemyWorth(place, FightRadius) ||
+            Flat::Distance(place, PlaceOf(home)) < FightRadius)
         {
             std::erase_if(near, isFighting);
             Send("fight", near, place, FightTolerance, orders);
             continue;
         }
-        if (ours < theirs * HopelessOdds)
-        {
-            Withdraw(TakeIf(near,
-                            [&](const Squad* squad) {
-                                return !isFighting(squad) &&
-                                       Flat::Distance(PlaceOf(squad), place) > SafeDistance;
-                            }),
-                     outlook, orders);
-        }
+        Withdraw(TakeIf(near,
+                        [&](const Squad* squad) {
+                            return !isFighting(squad) && getDistance(squad) > SafeDistance;
+                        }),
+                 PlaceOf(home), orders);
         free.insert(free.end(), near.begin(), near.end());
     }
 }
 
-void ComputerPlayer::Withdraw(Squads squads, const Outlook& outlook, PlayerOrders& orders)
+void ComputerPlayer::Withdraw(Squads squads, Place home, PlayerOrders& orders)
 {
-    const Place refuge = GetGatheringPlace(outlook);
-    std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, refuge, GatheringDistance); });
-    LogOrder("withdraw", squads, refuge);
-    orders.Move(squads, refuge);
+    std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, home, GatheringDistance); });
+    LogOrder("withdraw", squads, home);
+    orders.Move(squads, home);
     for (const Squad* squad : squads)
     {
-        mSent[squad->GetID()] = {mNow + OrderSeconds, refuge};
+        mSent[squad->GetID()] = {mNow + OrderSeconds, home};
     }
 }
 

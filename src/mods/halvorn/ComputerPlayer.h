@@ -57,14 +57,14 @@ private:
     void Buy(const Outlook&, PlayerOrders&);
 
     // One after the other, each takes the squads that it needs.
-    void ChooseFights(const World&, const Outlook&, Squads& free, PlayerOrders&);
+    void ChooseFights(const Outlook&, Squads& free, PlayerOrders&);
     void Defend(const Outlook&, Squads& free, PlayerOrders&);
     void Expand(const Outlook&, Squads& free, PlayerOrders&);
     void Attack(const World&, const Outlook&, Squads& free, PlayerOrders&);
     void Search(const World&, Squads& free, PlayerOrders&);
     void Gather(const Outlook&, Squads& free, PlayerOrders&);
 
-    void Withdraw(Squads, const Outlook&, PlayerOrders&);
+    void Withdraw(Squads, Place home, PlayerOrders&);
     void Send(const char* purpose, Squads, Place goal, float tolerance, PlayerOrders&);
     void LogOrder(const char* purpose, const Squads&, Place goal) const;
     std::optional<Place> ChooseTarget(const Outlook&) const;

@@ -13,7 +13,7 @@ void OurCrc32(benchmark::State& state)
     {
         benchmark::DoNotOptimize(Crc32Update(0, Bytes.data(), Bytes.size()));
     }
-    state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * Bytes.size()));
+    state.SetBytesProcessed(int64_t(state.iterations() * Bytes.size()));
 }
 
 void ZlibCrc32(benchmark::State& state)
@@ -22,7 +22,7 @@ void ZlibCrc32(benchmark::State& state)
     {
         benchmark::DoNotOptimize(crc32(0, Bytes.data(), static_cast<uInt>(Bytes.size())));
     }
-    state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * Bytes.size()));
+    state.SetBytesProcessed(int64_t(state.iterations() * Bytes.size()));
 }
 }
 

@@ -28,7 +28,7 @@ const std::vector<std::string>& Names()
 static void KeyOfKnownText(benchmark::State& state)
 {
     const std::vector<std::string>& names = Names();
-    size_t i = static_cast<size_t>(state.thread_index()) * 997;
+    size_t i = size_t(state.thread_index()) * 997;
     for (auto _ : state)
     {
         benchmark::DoNotOptimize(Dictionary::Instance().GetKey(names[i++ % NameCount]));

@@ -114,22 +114,20 @@ public:
     {
         int64_t sent;
         std::memcpy(&sent, message, sizeof sent);
-        mDelays.push_back(static_cast<double>(Now() - sent) / 1000);
+        mDelays.push_back(double(Now() - sent) / 1000);
     }
 
     void Report(benchmark::State& state, int64_t processorTime)
     {
         std::sort(mDelays.begin(), mDelays.end());
-        const auto share = [&](double part) {
-            return mDelays.at(static_cast<size_t>((mDelays.size() - 1) * part));
-        };
-        state.counters["messages"] = static_cast<double>(mDelays.size());
-        state.counters["bytes"] = static_cast<double>(BadLine<Net::Address>::mBytes.exchange(0) +
-                                                      BadLine<ENetAddress>::mBytes.exchange(0));
+        const auto share = [&](double part) { return mDelays.at(size_t((mDelays.size() - 1) * part)); };
+        state.counters["messages"] = double(mDelays.size());
+        state.counters["bytes"] =
+            double(BadLine<Net::Address>::mBytes.exchange(0) + BadLine<ENetAddress>::mBytes.exchange(0));
         state.counters["p50"] = share(0.5);
         state.counters["p99"] = share(0.99);
         state.counters["max"] = mDelays.back();
-        state.counters["core%"] = static_cast<double>(processorTime) / (Seconds * 1e7);
+        state.counters["core%"] = double(processorTime) / (Seconds * 1e7);
     }
 
 private:
@@ -317,7 +315,7 @@ extern "C" int enet_socket_receive(ENetSocket socket, ENetAddress* address, ENet
         {
             return false;
         }
-        bytes.resize(static_cast<size_t>(size));
+        bytes.resize(size_t(size));
         sender = {from.sin_addr.s_addr, ntohs(from.sin_port)};
         return true;
     };
@@ -326,5 +324,5 @@ extern "C" int enet_socket_receive(ENetSocket socket, ENetAddress* address, ENet
         return 0;
     }
     std::memcpy(buffers->data, datagram.data(), datagram.size());
-    return static_cast<int>(datagram.size());
+    return int(datagram.size());
 }

@@ -11,7 +11,7 @@ void DrawMerged(benchmark::State& state, bool splits)
     const ModelServices services;
     ra::RenderModelInstance heap(SaveAndFetch("heap", *MakeMerged(int(state.range(0)))));
     heap.Reset();
-    ra::MergedMesh::forceSplit = splits;
+    ViewSwitches::Get().mergedMeshesSplit = splits;
     services.device->ResetFrameStats();
     for (auto _ : state)
     {

@@ -139,9 +139,15 @@ void FeatureNetwork::Stop()
 AppNetwork::Service FeatureNetwork::GetService() const
 {
     const Net::AccountInterface& account = *TheNetwork().GetAccountInterface();
-    return account.IsConnecting()  ? Service::Connecting
-           : account.IsConnected() ? Service::Connected
-                                   : Service::Offline;
+    if (account.IsConnecting())
+    {
+        return Service::Connecting;
+    }
+    if (account.IsConnected())
+    {
+        return Service::Connected;
+    }
+    return Service::Offline;
 }
 
 void FeatureNetwork::Connect()

@@ -217,7 +217,14 @@ void GameApp::SetStatGraphFileOutput(bool on)
         return;
     }
     mData->statGraphFileRegistered = on;
-    on ? StatGraph::Register(mData->statGraphFile.get()) : StatGraph::Unregister(mData->statGraphFile.get());
+    if (on)
+    {
+        StatGraph::Register(mData->statGraphFile.get());
+    }
+    else
+    {
+        StatGraph::Unregister(mData->statGraphFile.get());
+    }
 }
 
 void GameApp::SetFixedFrameRate(float framesPerSecond)

@@ -4,7 +4,10 @@
 #include "kits/panel/RenderProxy.h"
 #include "kits/vault/Chunky.h"
 
-static GameAppData* living = nullptr;
+namespace
+{
+GameAppData* living = nullptr;
+}
 
 GameAppData::GameAppData()
 {

@@ -289,8 +289,16 @@ void Context::StartAction(const Action& action, Data* data, float timeOffset)
 
 void Context::StopAction(int handle)
 {
-    VisitActions(handle,
-                 [this](RunningAction& action) { mIsDeferring ? action.StopLater() : action.Stop(); });
+    VisitActions(handle, [this](RunningAction& action) {
+        if (mIsDeferring)
+        {
+            action.StopLater();
+        }
+        else
+        {
+            action.Stop();
+        }
+    });
 }
 
 void Context::KillActions(int handle)
@@ -324,7 +332,14 @@ void Context::BroadcastToBindings(uint8_t value)
     // By position: a binding may start further actions.
     for (size_t i = 0; i < mRunning.size(); ++i)
     {
-        mIsDeferring ? mRunning[i]->NotifyLater(value) : mRunning[i]->Notify(value);
+        if (mIsDeferring)
+        {
+            mRunning[i]->NotifyLater(value);
+        }
+        else
+        {
+            mRunning[i]->Notify(value);
+        }
     }
 }
 
@@ -352,7 +367,14 @@ void Context::FetchForUpdate(int updatesBefore) const
     {
         for (const auto& action : mRunning)
         {
-            updatesBefore == 2 ? Prefetch(action.get(), sizeof *action) : action->FetchBindings();
+            if (updatesBefore == 2)
+            {
+                Prefetch(action.get(), sizeof *action);
+            }
+            else
+            {
+                action->FetchBindings();
+            }
         }
     }
 }

@@ -134,7 +134,14 @@ public:
 
     void Stop() override
     {
-        mStopsWithMarker ? Kill() : KillIfLooping("Nonstopping FX should NOT be looping.");
+        if (mStopsWithMarker)
+        {
+            Kill();
+        }
+        else
+        {
+            KillIfLooping("Nonstopping FX should NOT be looping.");
+        }
     }
 
 private:

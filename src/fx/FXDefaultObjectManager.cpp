@@ -87,7 +87,14 @@ void FXDefaultObjectManager::Advance(FXObject& object, float seconds, bool isCat
 {
     FXStepEnvironment(GetEntry(object).environment, object, seconds);
     object.Update(seconds, isCatchUp);
-    object.IsOver() ? Destroy(object) : Note(object);
+    if (object.IsOver())
+    {
+        Destroy(object);
+    }
+    else
+    {
+        Note(object);
+    }
 }
 
 void FXDefaultObjectManager::Refresh(FXObject& object)

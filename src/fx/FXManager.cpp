@@ -69,7 +69,14 @@ public:
 
     void OnSettingChanged(Dictionary::Key key, uint32_t, uint32_t value) override
     {
-        key == KeyOf("EffectsDensity") ? mManager.ApplyDensity(value) : mManager.ApplyFidelity(value);
+        if (key == KeyOf("EffectsDensity"))
+        {
+            mManager.ApplyDensity(value);
+        }
+        else
+        {
+            mManager.ApplyFidelity(value);
+        }
     }
 
 private:

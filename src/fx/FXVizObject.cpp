@@ -115,7 +115,14 @@ void FXVizObject::Start()
     {
         mManager.WarnOfStillbirth(mEffect->GetType());
     }
-    mEffect->IsOver() ? Viz::Manager::Get()->DestroyObject(this) : UpdateRecord();
+    if (mEffect->IsOver())
+    {
+        Viz::Manager::Get()->DestroyObject(this);
+    }
+    else
+    {
+        UpdateRecord();
+    }
 }
 
 bool FXVizObject::Step(float seconds, bool isCatchUp)

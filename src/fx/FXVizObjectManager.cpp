@@ -94,7 +94,14 @@ void FXVizObjectManager::StepObject(FXObject& object, float seconds)
 void FXVizObjectManager::SetVisible(FXObject& object, bool isOn)
 {
     Viz::Manager& views = *Viz::Manager::Get();
-    isOn ? views.AddForcedUpdate(Find(object)) : views.RemoveForcedUpdate(Find(object));
+    if (isOn)
+    {
+        views.AddForcedUpdate(Find(object));
+    }
+    else
+    {
+        views.RemoveForcedUpdate(Find(object));
+    }
 }
 
 void FXVizObjectManager::Kill(FXObject& object)

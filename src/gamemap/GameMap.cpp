@@ -169,7 +169,14 @@ void GameMap::UpdateTransform()
     if (mIsAspectCorrected)
     {
         const float aspect = Plat::Window::GetAspectRatio();
-        aspect > 1 ? scale.x /= aspect : scale.y *= aspect;
+        if (aspect > 1)
+        {
+            scale.x /= aspect;
+        }
+        else
+        {
+            scale.y *= aspect;
+        }
     }
     const Vector2f centre{(mScreenRect.xmin + mScreenRect.xmax) / 2,
                           (mScreenRect.ymin + mScreenRect.ymax) / 2};

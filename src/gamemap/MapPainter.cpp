@@ -260,7 +260,14 @@ void MapPainter::DrawPoints(const std::vector<MapPoint>& points)
         for (const MapPoint& point : points)
         {
             const Vector from = Snap(mTransform.Apply(point.place)), to = from + mPixel * (side * point.size);
-            isBorder ? AddBox(from - mPixel, to + mPixel, Black) : AddBox(from, to, point.colour);
+            if (isBorder)
+            {
+                AddBox(from - mPixel, to + mPixel, Black);
+            }
+            else
+            {
+                AddBox(from, to, point.colour);
+            }
         }
     }
     Flush(sp::DrawTriangles);

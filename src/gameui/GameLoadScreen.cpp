@@ -25,12 +25,12 @@ void SetCursor(const char* name)
         cursors->SetCursor(name);
     }
 }
-}
 
-static const char* LoadScreen(const char* name)
+const char* LoadScreen(const char* name)
 {
     UI::ScreenManager::i()->LoadScreen(name);
     return name;
+}
 }
 
 GameLoadScreen::GameLoadScreen(GameObj& match) : mMatch(match), mTeams(match, LoadScreen(ScreenName))
@@ -90,7 +90,14 @@ void GameLoadScreen::OnActivate(bool isActive)
     mProgress.SetProgress(0);
     mLoading.Show();
     SetMessage(Localizer::GetString(1607));
-    mMatch.IsMultiplayer() ? mTeams.Show() : mTeams.Hide();
+    if (mMatch.IsMultiplayer())
+    {
+        mTeams.Show();
+    }
+    else
+    {
+        mTeams.Hide();
+    }
     ShowScenario();
     SetCursor("loading");
     ShowTip();

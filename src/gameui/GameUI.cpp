@@ -224,7 +224,14 @@ void GameUI::UpdatePauseBanner()
     if (isPaused != mIsPauseShown && !mMatch.IsErrorShown())
     {
         const LocString text = Localizer::GetString(1750);
-        isPaused ? ShowHudMessage(text.c_str()) : HideHudMessage(text.c_str());
+        if (isPaused)
+        {
+            ShowHudMessage(text.c_str());
+        }
+        else
+        {
+            HideHudMessage(text.c_str());
+        }
     }
     mIsPauseShown = isPaused;
 }

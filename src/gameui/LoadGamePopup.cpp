@@ -53,7 +53,14 @@ void LoadGamePopup::OnClosed()
 {
     if (CampaignState* state = CampaignState::Get(); state && mUI.GetMatch().IsCampaign())
     {
-        mPlayedCampaign < 0 ? state->CloseState() : state->OpenState(mPlayedCampaign);
+        if (mPlayedCampaign < 0)
+        {
+            state->CloseState();
+        }
+        else
+        {
+            state->OpenState(mPlayedCampaign);
+        }
     }
 }
 

@@ -9,7 +9,16 @@ MatchDialog::MatchDialog(GameUI& ui, const char* screen) : mUI(ui), mScreen(scre
     {
         return;
     }
-    loaded->BindActivate([this](UI::Screen*, bool isActive) { isActive ? OnOpened() : OnClosed(); });
+    loaded->BindActivate([this](UI::Screen*, bool isActive) {
+        if (isActive)
+        {
+            OnOpened();
+        }
+        else
+        {
+            OnClosed();
+        }
+    });
     loaded->BindInput([this](UI::Screen*, const Plat::InputEvent& event) { return OnInput(event); });
 }
 

@@ -20,7 +20,14 @@ MessageBoxPopup::MessageBoxPopup(int number)
     if (UI::Screen* loaded = GetScreens().LoadScreen(screen))
     {
         loaded->BindActivate([](UI::Screen*, bool isActive) {
-            isActive ? Plat::Input::ShowCursor() : Plat::Input::HideCursor();
+            if (isActive)
+            {
+                Plat::Input::ShowCursor();
+            }
+            else
+            {
+                Plat::Input::HideCursor();
+            }
         });
     }
     mAccept.Bind(screen, "button_accept");

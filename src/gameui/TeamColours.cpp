@@ -71,10 +71,19 @@ std::vector<TeamColours::TeamColour> TeamColours::LoadColourTable(LuaConfig& fil
 TeamColours::Relation TeamColours::GetRelation(const Player& player, const Player& local)
 {
     DLLSimInterface& simulation = *ModInterface::i()->SimInterface();
-    return player.GetID() == local.GetID()                               ? Own
-           : simulation.ArePlayersAllied(player.GetID(), local.GetID())  ? Ally
-           : simulation.ArePlayersEnemies(player.GetID(), local.GetID()) ? Enemy
-                                                                         : Other;
+    if (player.GetID() == local.GetID())
+    {
+        return Own;
+    }
+    if (simulation.ArePlayersAllied(player.GetID(), local.GetID()))
+    {
+        return Ally;
+    }
+    if (simulation.ArePlayersEnemies(player.GetID(), local.GetID()))
+    {
+        return Enemy;
+    }
+    return Other;
 }
 
 void TeamColours::Apply(const GameObj& match, const Player* local) const

@@ -264,8 +264,10 @@ void GameVisImp::UpdateCamera(float seconds)
     }
 }
 
+namespace
+{
 /// Sounds can go by these values: birds sing by day, and not in the rain.
-static void HearWeather(const ra::Atmosphere* atmosphere)
+void HearWeather(const ra::Atmosphere* atmosphere)
 {
     if (atmosphere)
     {
@@ -273,6 +275,7 @@ static void HearWeather(const ra::Atmosphere* atmosphere)
         tonekit::ControlSource::setGlobal("RainIntensity", atmosphere->GetRain());
         tonekit::ControlSource::setGlobal("Wetness", atmosphere->StateC());
     }
+}
 }
 
 /// Lights, effects and ears are where the world is seen from: the game's camera, or a cinematic's.

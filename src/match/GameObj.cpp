@@ -25,8 +25,33 @@
 
 namespace
 {
-
 GameObj* current = nullptr;
+
+void LogStart(const GameInfo& info)
+{
+    if (info.IsPlayback())
+    {
+        dbTimeStampedTracefAux("GAME -- Beginning playback %s", info.gameRecordName);
+    }
+    else if (info.gameType == GameInfo::SavedGame)
+    {
+        dbTimeStampedTracefAux("GAME -- Restarting savegame %s", info.scenario.baseName);
+    }
+    else
+    {
+        const auto humans = std::count_if(info.players.begin(), info.players.end(),
+                                          [](const GameInfo::PlayerSlot& slot) { return slot.IsHuman(); });
+        dbTracef("");
+        dbTimeStampedTracefAux("GAME -- *** Beginning mission %s (%d Humans, %d Computers) ***",
+                               info.scenario.baseName, int(humans), int(info.CountPlayers()) - int(humans));
+        dbTracef("");
+    }
+}
+
+void AddLogComment(const char* format, const GameInfo& info)
+{
+    AppServices::Get().AddLogComment(Fault::Format(format, info.scenario.baseName).c_str());
+}
 }
 
 GameObj::GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder)
@@ -51,32 +76,6 @@ GameObj* GameObj::Get()
 }
 
 // Start ---------------------------------------------------------------------------------------------------
-
-static void LogStart(const GameInfo& info)
-{
-    if (info.IsPlayback())
-    {
-        dbTimeStampedTracefAux("GAME -- Beginning playback %s", info.gameRecordName);
-    }
-    else if (info.gameType == GameInfo::SavedGame)
-    {
-        dbTimeStampedTracefAux("GAME -- Restarting savegame %s", info.scenario.baseName);
-    }
-    else
-    {
-        const auto humans = std::count_if(info.players.begin(), info.players.end(),
-                                          [](const GameInfo::PlayerSlot& slot) { return slot.IsHuman(); });
-        dbTracef("");
-        dbTimeStampedTracefAux("GAME -- *** Beginning mission %s (%d Humans, %d Computers) ***",
-                               info.scenario.baseName, int(humans), int(info.CountPlayers()) - int(humans));
-        dbTracef("");
-    }
-}
-
-static void AddLogComment(const char* format, const GameInfo& info)
-{
-    AppServices::Get().AddLogComment(Fault::Format(format, info.scenario.baseName).c_str());
-}
 
 void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchronization,
                            std::unique_ptr<MatchPeers> peers)

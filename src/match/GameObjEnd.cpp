@@ -116,7 +116,9 @@ void GameObj::RestartMatch()
 
 // A decision ----------------------------------------------------------------------------------------------
 
-static void LogResults(const GameInfo& info)
+namespace
+{
+void LogResults(const GameInfo& info)
 {
     for (const GameInfo::PlayerSlot& slot : info.players)
     {
@@ -127,6 +129,7 @@ static void LogResults(const GameInfo& info)
                                    result == int(PlayerResult::Won) ? "won" : "not won");
         }
     }
+}
 }
 
 void GameObj::GameOver()

@@ -63,7 +63,14 @@ void MatchSound::SetPaused(bool isPaused, bool withMusic)
 {
     const tonekit::VolumeManager* volumes = GetVolumes();
     const int spared = withMusic || !volumes ? -1 : volumes->groupIndex("music");
-    isPaused ? tonekit::pauseAllSounds(spared) : tonekit::resumeAllSounds(spared);
+    if (isPaused)
+    {
+        tonekit::pauseAllSounds(spared);
+    }
+    else
+    {
+        tonekit::resumeAllSounds(spared);
+    }
 }
 
 void MatchSound::PrecacheMusic()

@@ -45,7 +45,14 @@ public:
 
     bool Step() override
     {
-        mTicks == Ticks::ByCaller ? PollOnce() : ProcessSessions();
+        if (mTicks == Ticks::ByCaller)
+        {
+            PollOnce();
+        }
+        else
+        {
+            ProcessSessions();
+        }
         return true;
     }
 
@@ -150,7 +157,7 @@ Feature<SessionManager> StandardFeatures::CreateSessionManager()
     {
         int port = 0;
         Plat::Options::Get("port", port);
-        mWire = std::make_unique<WinTransport>(static_cast<uint16_t>(port));
+        mWire = std::make_unique<WinTransport>(uint16_t(port));
     }
     Feature<SessionManager> sessions;
     if (ticks == Ticks::OnOwnThread && Manager().UseSessionThread())

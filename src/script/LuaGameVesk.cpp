@@ -161,10 +161,26 @@ void LuaGameVesk::BindMedals(LuaConfig& state)
     });
     BindShared(state, "Vesk_GetMedalImage", [](VeskMedalPBG medal, bool isAwarded) {
         const MedalBag* bag = FindBag(medal);
-        return !bag ? "" : isAwarded ? bag->image.c_str() : bag->unawardedImage.c_str();
+        if (!bag)
+        {
+            return "";
+        }
+        if (isAwarded)
+        {
+            return bag->image.c_str();
+        }
+        return bag->unawardedImage.c_str();
     });
     BindShared(state, "Vesk_GetMedalName", [](VeskMedalPBG medal) {
         const MedalBag* bag = FindBag(medal);
-        return !bag ? LocString() : IsCallerShared() ? LateText::Make(bag->name) : bag->name;
+        if (!bag)
+        {
+            return LocString();
+        }
+        if (IsCallerShared())
+        {
+            return LateText::Make(bag->name);
+        }
+        return bag->name;
     });
 }

@@ -55,8 +55,14 @@ void SetOrphanOnDeath(AnimatorVisual& visual, const Parameters&)
 void ForceUpdates(AnimatorVisual& visual, const Parameters& parameters)
 {
     Viz::Manager& manager = *Viz::Manager::Get();
-    VisualCommand::Is(parameters, 0, "true") ? manager.AddForcedUpdate(&visual)
-                                             : manager.RemoveForcedUpdate(&visual);
+    if (VisualCommand::Is(parameters, 0, "true"))
+    {
+        manager.AddForcedUpdate(&visual);
+    }
+    else
+    {
+        manager.RemoveForcedUpdate(&visual);
+    }
 }
 
 void AttachSkeleton(AnimatorVisual& visual, const Parameters& parameters)

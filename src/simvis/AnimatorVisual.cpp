@@ -236,7 +236,14 @@ void AnimatorVisual::FetchForUpdate(uint8_t phase, int updatesBefore) const
     using Viz::Record;
     if (phase == Record::UpdateMarkers)
     {
-        updatesBefore == 5 ? Prefetch(mInstance.get(), 1) : GetContext().FetchForUpdate(updatesBefore);
+        if (updatesBefore == 5)
+        {
+            Prefetch(mInstance.get(), 1);
+        }
+        else
+        {
+            GetContext().FetchForUpdate(updatesBefore);
+        }
     }
     else if (phase == Record::UpdatePose)
     {

@@ -213,7 +213,14 @@ void TerrainActionManager::SetActiveMask(uint32_t mask)
         const bool matches = (mask & entry.mask) == mask;
         if (matches != (entry.runningId != 0))
         {
-            matches ? StartAction(entry.action.GetName()) : StopAction(entry.action.GetName());
+            if (matches)
+            {
+                StartAction(entry.action.GetName());
+            }
+            else
+            {
+                StopAction(entry.action.GetName());
+            }
         }
     }
 }

@@ -323,7 +323,14 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
              [](Chunky& to, const TerrainParts& from) { from.decalManager->Save(to); });
     savePart(MaterialChunk, "    TerrainMaterial::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts& from) { from.terrainMaterial->Save(to); });
-    parts.unreadActions.IsEmpty() ? terrain.GetActions().Save(out) : parts.unreadActions.Write(out);
+    if (parts.unreadActions.IsEmpty())
+    {
+        terrain.GetActions().Save(out);
+    }
+    else
+    {
+        parts.unreadActions.Write(out);
+    }
     saveOthers(ActionsPart);
     savePart(MaskPart, "    DeformationMask::Save took %g seconds\n",
              [&](Chunky& to, const TerrainParts&) { SaveDeformation(to, terrain); });

@@ -2,7 +2,9 @@
 
 namespace Dirt
 {
-static constexpr const char* Names[TerrainStatistics::CounterCount] = {
+namespace
+{
+constexpr const char* Names[TerrainStatistics::CounterCount] = {
     "TerrainGeometryRenderCalls",     "TerrainGeometryTriangles",      "TerrainDecalRenderCalls",
     "TerrainTextureRenderCalls",      "TerrainTextureRenderCallsLast", "TerrainTileRenderCalls",
     "TerrainSplatRenderCalls",        "TerrainSplatTriangles",         "TerrainStripRenderCalls",
@@ -10,6 +12,7 @@ static constexpr const char* Names[TerrainStatistics::CounterCount] = {
     "TerrainSplatBatches_Diffuse",    "TerrainSplatBatches_Specular",  "TerrainStripsRendered_Diffuse",
     "TerrainStripsRendered_Specular", "TerrainStripBatches_Diffuse",   "TerrainStripBatches_Specular",
     "TerrainGrassTriangles"};
+}
 
 TerrainStatistics::TerrainStatistics()
 {

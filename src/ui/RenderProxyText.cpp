@@ -29,14 +29,28 @@ private:
 
 TextAlign ToTextAlign(int32_t align)
 {
-    return align == 1 ? TextAlign::Centre : align == 2 ? TextAlign::Right : TextAlign::Left;
+    if (align == 1)
+    {
+        return TextAlign::Centre;
+    }
+    if (align == 2)
+    {
+        return TextAlign::Right;
+    }
+    return TextAlign::Left;
 }
 
 TextVerticalAlign ToVerticalAlign(int32_t align)
 {
-    return align == 1   ? TextVerticalAlign::Centre
-           : align == 2 ? TextVerticalAlign::Bottom
-                        : TextVerticalAlign::Top;
+    if (align == 1)
+    {
+        return TextVerticalAlign::Centre;
+    }
+    if (align == 2)
+    {
+        return TextVerticalAlign::Bottom;
+    }
+    return TextVerticalAlign::Top;
 }
 
 TextLayoutStyle MakeStyle(const UITextStyle& from, const Rect2f& position, const Rect2f& layout)

@@ -41,6 +41,23 @@ uint32_t ComputeChecksum(ByteStream& in, uint64_t length)
     }
     return crc;
 }
+
+/// Whole chunks, from the stream's position to its end.
+bool HasWholeChunks(ByteStream& stream)
+{
+    try
+    {
+        Chunky chunks(stream);
+        while (chunks.SkipNextChunk())
+        {
+        }
+        return stream.GetPosition() == stream.GetLength();
+    }
+    catch (const fs::StreamException&)
+    {
+        return false;
+    }
+}
 }
 
 void SaveGameShell::WriteHeader(ByteStream& stream, const ScenarioDesc& save)
@@ -115,23 +132,6 @@ void SaveGameShell::WriteSeal(RamStream& file)
     out.WriteDataChunk(SealChunk, 1);
     out.WriteU32(crc);
     out.PopChunk();
-}
-
-/// Whole chunks, from the stream's position to its end.
-static bool HasWholeChunks(ByteStream& stream)
-{
-    try
-    {
-        Chunky chunks(stream);
-        while (chunks.SkipNextChunk())
-        {
-        }
-        return stream.GetPosition() == stream.GetLength();
-    }
-    catch (const fs::StreamException&)
-    {
-        return false;
-    }
 }
 
 bool SaveGameShell::IsWhole(ByteStream& stream)

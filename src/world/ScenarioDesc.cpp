@@ -132,9 +132,15 @@ const std::string& ScenarioDesc::GetDataPath() const
 
 const ScenarioDesc::SlotList* ScenarioDesc::GetTeamSlots(std::string_view team) const
 {
-    return StrEqualNoCase(team, "allies") ? &alliesSlots
-           : StrEqualNoCase(team, "axis") ? &axisSlots
-                                          : nullptr;
+    if (StrEqualNoCase(team, "allies"))
+    {
+        return &alliesSlots;
+    }
+    if (StrEqualNoCase(team, "axis"))
+    {
+        return &axisSlots;
+    }
+    return nullptr;
 }
 
 void ScenarioDesc::SetTeamSlots(std::string_view team, SlotList slots)

@@ -3,8 +3,11 @@
 #include "world/FlatGround.h"
 #include "world/GEWorld.h"
 
-static WorldScenery* installed = nullptr;
-static WorldScenery::TerrainFiles terrainFiles{};
+namespace
+{
+WorldScenery* installed = nullptr;
+WorldScenery::TerrainFiles terrainFiles{};
+}
 
 WorldScenery& WorldScenery::Get()
 {

@@ -95,6 +95,25 @@ uint32_t RoundUpTo16(uint32_t megabytes)
 }
 
 bool hasSavedSettings = false;
+
+/// The first that isn't marked as a makeshift, else the first.
+const sp::DeviceInfo* FindBestDevice(const std::vector<sp::DeviceInfo>& devices)
+{
+    const sp::DeviceInfo* makeshift = nullptr;
+    for (const sp::DeviceInfo& candidate : devices)
+    {
+        if (candidate.deviceClass == nullDeviceClass)
+        {
+            continue;
+        }
+        if (candidate.GetCapability("NonPreferredDevice", 0) != 1)
+        {
+            return &candidate;
+        }
+        makeshift = makeshift ? makeshift : &candidate;
+    }
+    return makeshift;
+}
 }
 
 Dictionary::Key GraphicsSettings::GetKey(Setting setting)
@@ -202,25 +221,6 @@ GraphicsSetup::Machine GraphicsSetup::Machine::Measure()
     Machine machine{1024, true};
     Plat::System::GetPhysicalMemoryTotal(machine.memoryMB);
     return machine;
-}
-
-/// The first that isn't marked as a makeshift, else the first.
-static const sp::DeviceInfo* FindBestDevice(const std::vector<sp::DeviceInfo>& devices)
-{
-    const sp::DeviceInfo* makeshift = nullptr;
-    for (const sp::DeviceInfo& candidate : devices)
-    {
-        if (candidate.deviceClass == nullDeviceClass)
-        {
-            continue;
-        }
-        if (candidate.GetCapability("NonPreferredDevice", 0) != 1)
-        {
-            return &candidate;
-        }
-        makeshift = makeshift ? makeshift : &candidate;
-    }
-    return makeshift;
 }
 
 const sp::DeviceInfo* GraphicsSetup::ChooseDevice(GraphicsSettings& out,

@@ -13,6 +13,15 @@ int FindFieldName(const std::vector<std::string>& names, std::string_view name)
         std::ranges::find_if(names, [=](const std::string& other) { return StrEqualNoCase(other, name); });
     return found == names.end() ? -1 : int(found - names.begin());
 }
+
+/// The caret stays where it is while there is nothing to remove.
+void Replace(UI::EditText& field, const std::u16string& text)
+{
+    if (text != field.GetText())
+    {
+        field.SetText(text);
+    }
+}
 }
 
 void EditFieldTabOrder::Attach(UI::EditText& field)
@@ -100,16 +109,14 @@ void FEHelpers::UpdateEditCapture(int tab, UI::EditText& field)
                           frontEnd->GetMessageBoxes().IsEmpty() && !IsWaitFormShowing();
     if (isWanted != field.IsCapturing())
     {
-        isWanted ? field.StartCapturing() : field.StopCapturing();
-    }
-}
-
-/// The caret stays where it is while there is nothing to remove.
-static void Replace(UI::EditText& field, const std::u16string& text)
-{
-    if (text != field.GetText())
-    {
-        field.SetText(text);
+        if (isWanted)
+        {
+            field.StartCapturing();
+        }
+        else
+        {
+            field.StopCapturing();
+        }
     }
 }
 

@@ -45,7 +45,17 @@ public:
 
     void BindWidgets() final;
 
-    void SetCollapsed(bool isCollapsed) { isCollapsed ? Collapse() : Expand(); }
+    void SetCollapsed(bool isCollapsed)
+    {
+        if (isCollapsed)
+        {
+            Collapse();
+        }
+        else
+        {
+            Expand();
+        }
+    }
     bool IsCollapsed() const { return mIsCollapsed; }
     void Collapse();
     void Expand();

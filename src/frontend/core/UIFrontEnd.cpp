@@ -205,7 +205,14 @@ void UIFrontEnd::Update(bool isActive, float)
     if (isActive == mAreSoundsPaused && tonekit::initialized())
     {
         mAreSoundsPaused = !isActive;
-        isActive ? tonekit::resumeAllSounds() : tonekit::pauseAllSounds();
+        if (isActive)
+        {
+            tonekit::resumeAllSounds();
+        }
+        else
+        {
+            tonekit::pauseAllSounds();
+        }
     }
     UpdateTabTexts();
     mMessageBoxes.PollWatchers();

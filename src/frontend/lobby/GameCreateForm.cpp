@@ -93,7 +93,14 @@ void GameCreateForm::OnFieldComplete(bool isCancelled)
 {
     if (!isCancelled)
     {
-        mCreate.IsEnabled() ? OnCreateClicked() : mName.StartCapturing();
+        if (mCreate.IsEnabled())
+        {
+            OnCreateClicked();
+        }
+        else
+        {
+            mName.StartCapturing();
+        }
     }
 }
 

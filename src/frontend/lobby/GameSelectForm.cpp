@@ -182,8 +182,14 @@ void GameSelectForm::Open()
 /// Without the service there are no profiles to choose from.
 void GameSelectForm::OnBackClicked()
 {
-    FEOnline::IsConnected() ? GetFrontEnd()->ShowForm("OstraOnlineProfileSelect")
-                            : GetFrontEnd()->ReturnToMainMenu();
+    if (FEOnline::IsConnected())
+    {
+        GetFrontEnd()->ShowForm("OstraOnlineProfileSelect");
+    }
+    else
+    {
+        GetFrontEnd()->ReturnToMainMenu();
+    }
 }
 
 void GameSelectForm::PopulateGameTypeList()
@@ -291,7 +297,14 @@ void GameSelectForm::OnUpdate(UI::Screen*, float, bool isFirst, bool)
     }
     ShowSelectedGame();
     UpdateJoinButton();
-    Lobby::GetMatch().IsJoining() ? ShowWaitBox() : CloseWaitBox();
+    if (Lobby::GetMatch().IsJoining())
+    {
+        ShowWaitBox();
+    }
+    else
+    {
+        CloseWaitBox();
+    }
     if (mGameList.TakeJoinRequest())
     {
         JoinSelectedGame();
@@ -392,7 +405,14 @@ void GameSelectForm::OnAdvertisementEvent(const Net::AdvertisementEvent& event)
     }
     else if (event.As<Net::HostEvent>())
     {
-        event.success ? GetFrontEnd()->ShowRootForm(GameSetupForm::Name) : FEOnline::BlockDownloads(false);
+        if (event.success)
+        {
+            GetFrontEnd()->ShowRootForm(GameSetupForm::Name);
+        }
+        else
+        {
+            FEOnline::BlockDownloads(false);
+        }
     }
     else if (event.As<Net::GetAdvertisementsEvent>() || event.As<Net::GetPingEvent>() ||
              event.As<Net::HostNotificationEvent>()) // whose game is in the list already

@@ -94,7 +94,14 @@ void GameSetupForm::BindWidgets()
 
 void GameSetupForm::OnActivate(UI::Screen*, bool isActive)
 {
-    isActive ? Open() : Close();
+    if (isActive)
+    {
+        Open();
+    }
+    else
+    {
+        Close();
+    }
 }
 
 void GameSetupForm::Open()
@@ -508,7 +515,14 @@ void GameSetupForm::OnCountDownChanged(int32_t seconds)
 
 void GameSetupForm::OnInstructions()
 {
-    MatchCategory::IsBasic(mCategory) ? ShowMapDescription() : ShowOperationInstructions(true);
+    if (MatchCategory::IsBasic(mCategory))
+    {
+        ShowMapDescription();
+    }
+    else
+    {
+        ShowOperationInstructions(true);
+    }
 }
 
 void GameSetupForm::ShowOperationInstructions(bool isForced)

@@ -41,7 +41,15 @@ int GetDismissalText(Net::RemovedPlayerInfo::Reason reason)
 {
     constexpr int kicked = 6214, noSeat = 6215;
     using enum Net::RemovedPlayerInfo::Reason;
-    return reason == Kicked ? kicked : reason == NoFreeSlot ? noSeat : 0;
+    if (reason == Kicked)
+    {
+        return kicked;
+    }
+    if (reason == NoFreeSlot)
+    {
+        return noSeat;
+    }
+    return 0;
 }
 }
 
@@ -265,7 +273,14 @@ void GameSetupForm::SendChat()
         return;
     }
     const bool isForTeam = mTalkToTeam.IsChecked();
-    isForTeam ? Net::SendTeamChat(line) : Lobby::GetChat().SendMatchText(Net::MatchChatKind::Everybody, line);
+    if (isForTeam)
+    {
+        Net::SendTeamChat(line);
+    }
+    else
+    {
+        Lobby::GetChat().SendMatchText(Net::MatchChatKind::Everybody, line);
+    }
     mChatHistory.AddChatEntry(line, Lobby::GetLocalPlayer().name,
                               isForTeam ? ChatHistoryPanel::ToTeam : ChatHistoryPanel::ToEveryone);
 }

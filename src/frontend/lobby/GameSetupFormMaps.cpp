@@ -157,7 +157,14 @@ void GameSetupForm::OnMapSelected(int item)
     mMapItem = item;
     FormatPanels(true);
     Lobby::GetMatch().SetText(Fault::ToWide(scenario->baseName));
-    scenario->HasTeamSlots() ? ApplyScenarioSlots(*scenario) : ApplyDefaultSlots(*scenario);
+    if (scenario->HasTeamSlots())
+    {
+        ApplyScenarioSlots(*scenario);
+    }
+    else
+    {
+        ApplyDefaultSlots(*scenario);
+    }
 
     MatchSettings settings(Lobby::GetMatchInfo().settings);
     settings.mapSize = MatchSetupHelpers::GetScenarioFileSize(*scenario);

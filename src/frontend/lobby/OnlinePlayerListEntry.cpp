@@ -173,8 +173,14 @@ void OnlinePlayerListEntry::OnClickedSlot()
         }
         if (isHost)
         {
-            isOpen ? AddTypeItem(menu, CloseItem, Net::SlotInfo::Type::Closed)
-                   : AddTypeItem(menu, OpenItem, Net::SlotInfo::Type::Human);
+            if (isOpen)
+            {
+                AddTypeItem(menu, CloseItem, Net::SlotInfo::Type::Closed);
+            }
+            else
+            {
+                AddTypeItem(menu, OpenItem, Net::SlotInfo::Type::Human);
+            }
         }
         if (isHost && !scenario.areAIPartnersDisallowed)
         {
@@ -317,6 +323,13 @@ void OnlinePlayerListEntry::OnClickedRace() const
     const std::optional<Net::SlotInfo> slot = GetSlot();
     if (popup && slot)
     {
-        popup->IsActive() ? popup->Close() : popup->Show(*slot);
+        if (popup->IsActive())
+        {
+            popup->Close();
+        }
+        else
+        {
+            popup->Show(*slot);
+        }
     }
 }

@@ -30,8 +30,14 @@ void OnlinePlayerListSidePanel::ShowGame(const Net::AdvertisementInfo& game)
     const ScenarioDesc scenario = Lobby::FindScenario(game.mapName);
     for (size_t i = 0; i < mRows.size(); ++i)
     {
-        game.slots.size() == mRows.size() ? mRows[i]->UpdateFromSlot(game, i, settings, scenario)
-                                          : mRows[i]->Hide();
+        if (game.slots.size() == mRows.size())
+        {
+            mRows[i]->UpdateFromSlot(game, i, settings, scenario);
+        }
+        else
+        {
+            mRows[i]->Hide();
+        }
     }
 }
 

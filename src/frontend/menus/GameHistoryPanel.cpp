@@ -184,7 +184,14 @@ const GameHistoryRecord* GameHistoryPanel::GetSelected() const
 void GameHistoryPanel::OnSelectionChanged()
 {
     const GameHistoryRecord* record = GetSelected();
-    record && record->replay ? mPlayers.ShowReplayPlayers(*record->replay) : mPlayers.Clear();
+    if (record && record->replay)
+    {
+        mPlayers.ShowReplayPlayers(*record->replay);
+    }
+    else
+    {
+        mPlayers.Clear();
+    }
     mMap.SetScenario(record ? record->GetScenario() : ScenarioDesc::Null(), false);
 }
 

@@ -44,7 +44,14 @@ void DownloadProgress::OnActivate(UI::Screen*, bool isActive)
     mAttempt = {};
     if (Net::DownloadInterface* downloads = FEOnline::Downloads())
     {
-        isActive ? Start() : void(downloads->CancelDownload(mFileName));
+        if (isActive)
+        {
+            Start();
+        }
+        else
+        {
+            downloads->CancelDownload(mFileName);
+        }
     }
 }
 
@@ -115,7 +122,14 @@ void DownloadProgress::OnUpdate(UI::Screen*, float, bool, bool)
 {
     if (mAttempt.result && !std::exchange(mAttempt.isReported, true))
     {
-        mAttempt.isCancelled ? BackToLogin() : ReportOutcome();
+        if (mAttempt.isCancelled)
+        {
+            BackToLogin();
+        }
+        else
+        {
+            ReportOutcome();
+        }
     }
 }
 
@@ -131,9 +145,17 @@ void DownloadProgress::ReportOutcome()
     mCancel.Disable();
     MessageBoxManager& boxes = GetFrontEnd()->GetMessageBoxes();
     boxes.CloseMessageBox(mAttempt.cancelBox);
-    boxes.ShowMessageBox(
-        Localizer::GetString(title), Localizer::GetString(title + 1), MessageBoxAccept, nullptr,
-        [this](int, MessageBoxControls) { mAttempt.result == Result::Complete ? Install() : BackToLogin(); });
+    boxes.ShowMessageBox(Localizer::GetString(title), Localizer::GetString(title + 1), MessageBoxAccept,
+                         nullptr, [this](int, MessageBoxControls) {
+                             if (mAttempt.result == Result::Complete)
+                             {
+                                 Install();
+                             }
+                             else
+                             {
+                                 BackToLogin();
+                             }
+                         });
 }
 
 void DownloadProgress::Install()

@@ -143,14 +143,25 @@ void Invitations::OnReceived(const Invitation& invitation)
     else if (invitation.kind == Invitation::Party)
     {
         const bool isBusy = isAsking || FEOnline::IsInAutomatchTeam() || !FEOnline::IsMatchIdle();
-        isBusy ? SendReply(invitation, Busy)
-               : Ask(invitation, invitationTitle, invitationQuestion, &Invitations::JoinParty);
+        if (isBusy)
+        {
+            SendReply(invitation, Busy);
+        }
+        else
+        {
+            Ask(invitation, invitationTitle, invitationQuestion, &Invitations::JoinParty);
+        }
     }
     else if (invitation.kind == Invitation::JoinRequest)
     {
-        isAsking || !FEOnline::IsInMatch()
-            ? SendReply(invitation, isAsking ? Busy : NotInGame)
-            : Ask(invitation, requestTitle, requestQuestion, &Invitations::InviteRequester);
+        if (isAsking || !FEOnline::IsInMatch())
+        {
+            SendReply(invitation, isAsking ? Busy : NotInGame);
+        }
+        else
+        {
+            Ask(invitation, requestTitle, requestQuestion, &Invitations::InviteRequester);
+        }
     }
 }
 
@@ -223,7 +234,14 @@ void Invitations::OnAnswer(Invitation::Kind kind, bool isAccepted, OnAccepted on
     });
     if (found != received.end())
     {
-        isAccepted ? (this->*onAccepted)(*found) : SendReply(*found, Decline);
+        if (isAccepted)
+        {
+            (this->*onAccepted)(*found);
+        }
+        else
+        {
+            SendReply(*found, Decline);
+        }
     }
 }
 
@@ -232,8 +250,14 @@ void Invitations::JoinGame(const Invitation& invitation)
     SendReply(invitation, Accept);
     FEOnline::BlockDownloads(true);
     const Net::AdvertisementInfo game = FindInvitingGame(invitation);
-    invitation.text.empty() ? FEOnline::Advertisements()->Join(game)
-                            : FEOnline::Advertisements()->JoinWithPassword(game, invitation.text);
+    if (invitation.text.empty())
+    {
+        FEOnline::Advertisements()->Join(game);
+    }
+    else
+    {
+        FEOnline::Advertisements()->JoinWithPassword(game, invitation.text);
+    }
     mForm.GetFrontEnd()->SetRequest(UIFrontEnd::ShowGames);
 }
 

@@ -189,8 +189,14 @@ void OnlineWidget::OnNotificationClicked()
 void OnlineWidget::ToggleFriendsList()
 {
     UI::ScreenManager& screens = *UI::ScreenManager::i();
-    screens.IsScreenActive(friendsScreen) ? screens.DeactivateScreen(friendsScreen)
-                                          : screens.ActivateScreen(friendsScreen, 1);
+    if (screens.IsScreenActive(friendsScreen))
+    {
+        screens.DeactivateScreen(friendsScreen);
+    }
+    else
+    {
+        screens.ActivateScreen(friendsScreen, 1);
+    }
     StopAlert();
 }
 

@@ -34,7 +34,14 @@ void ChatPlayerListPanel::BindWidgets()
 
 void ChatPlayerListPanel::OnActivate(bool isActive)
 {
-    isActive ? Rebuild() : Clear();
+    if (isActive)
+    {
+        Rebuild();
+    }
+    else
+    {
+        Clear();
+    }
 }
 
 void ChatPlayerListPanel::SetPlayers(std::vector<Net::UserInfo> players)

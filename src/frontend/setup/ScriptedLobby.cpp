@@ -187,7 +187,23 @@ void ScriptedLobby::ChooseSeat(const std::string& race, uint8_t team)
     // The player's own seat, else an open one, else one whose player wants to move as well.
     const auto getRank = [&](const Net::SlotInfo& slot) {
         const bool isToBeHad = slot.team == team && slot.type == Net::SlotInfo::Type::Human;
-        return !isToBeHad ? 0 : slot.user == player.user ? 3 : Lobby::IsOpen(slot) ? 2 : slot.isReady ? 0 : 1;
+        if (!isToBeHad)
+        {
+            return 0;
+        }
+        if (slot.user == player.user)
+        {
+            return 3;
+        }
+        if (Lobby::IsOpen(slot))
+        {
+            return 2;
+        }
+        if (slot.isReady)
+        {
+            return 0;
+        }
+        return 1;
     };
     const Net::MatchInfo match = Lobby::GetMatchInfo();
     const auto best = std::ranges::max_element(match.slots, {}, getRank);

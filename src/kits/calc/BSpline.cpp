@@ -19,7 +19,7 @@ float BSpline::GetKnot(uint32_t index) const
     {
         return 1;
     }
-    return 1.0f / static_cast<float>(mControlPoints - Degree) * static_cast<float>(index - Degree);
+    return 1.0f / float(mControlPoints - Degree) * float(index - Degree);
 }
 
 uint32_t BSpline::FindSpan(float& t) const
@@ -27,7 +27,7 @@ uint32_t BSpline::FindSpan(float& t) const
     // not-a-number counts as the start
     t = t > 0 ? std::min(t, 1.0f) : 0;
     const uint32_t spans = mControlPoints - Degree;
-    return Degree + std::min(static_cast<uint32_t>(t * static_cast<float>(spans)), spans - 1);
+    return Degree + std::min(uint32_t(t * float(spans)), spans - 1);
 }
 
 bool BSpline::EvaluateBasis(float& t, int derivatives, uint32_t& first, uint32_t& last)
@@ -36,7 +36,7 @@ bool BSpline::EvaluateBasis(float& t, int derivatives, uint32_t& first, uint32_t
     {
         return false;
     }
-    derivatives = std::clamp(derivatives, 0, static_cast<int>(Degree));
+    derivatives = std::clamp(derivatives, 0, int(Degree));
     last = FindSpan(t);
     first = last - Degree;
     mFirst = first;
@@ -58,14 +58,14 @@ bool BSpline::EvaluateBasis(float& t, int derivatives, uint32_t& first, uint32_t
             for (int order = derivatives; order >= 0; --order)
             {
                 float* const row = weights[order];
-                const float factor = static_cast<float>(order);
+                const float factor = float(order);
                 const float* const below = weights[order > 0 ? order - 1 : 0];
                 row[k] = up * ((t - from) * row[k] + factor * below[k]) +
                          down * ((to - t) * row[k + 1] - factor * below[k + 1]);
             }
         }
     }
-    for (int order = 0; order <= static_cast<int>(Degree); ++order)
+    for (int order = 0; order <= int(Degree); ++order)
     {
         std::copy_n(weights[order], Degree + 1, mWeights[order]);
     }
@@ -74,6 +74,6 @@ bool BSpline::EvaluateBasis(float& t, int derivatives, uint32_t& first, uint32_t
 
 float BSpline::GetDerivative(int order, uint32_t point) const
 {
-    const bool hasWeight = order >= 0 && order <= static_cast<int>(Degree) && point - mFirst <= Degree;
+    const bool hasWeight = order >= 0 && order <= int(Degree) && point - mFirst <= Degree;
     return hasWeight ? mWeights[order][point - mFirst] : 0;
 }

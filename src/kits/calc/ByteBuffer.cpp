@@ -8,7 +8,7 @@ bool ByteWriter::WriteLittleEndian(uint64_t value, int bytes)
 {
     for (int i = 0; i < bytes; ++i)
     {
-        mTarget.push_back(static_cast<uint8_t>(value >> 8 * i));
+        mTarget.push_back(uint8_t(value >> 8 * i));
     }
     return true;
 }
@@ -16,7 +16,7 @@ bool ByteWriter::WriteLittleEndian(uint64_t value, int bytes)
 bool ByteWriter::WriteCount(size_t count)
 {
     const bool fits = count <= MaxCount;
-    WriteU32(fits ? static_cast<uint32_t>(count) : 0);
+    WriteU32(fits ? uint32_t(count) : 0);
     return fits;
 }
 
@@ -98,7 +98,7 @@ template<class T> bool ByteReader::ReadLittleEndian(T& value)
     uint64_t read = 0;
     for (size_t i = 0; i < sizeof(T); ++i)
     {
-        read |= static_cast<uint64_t>(mBytes[mPosition + i]) << 8 * i;
+        read |= uint64_t(mBytes[mPosition + i]) << 8 * i;
     }
     value = static_cast<T>(read);
     mPosition += sizeof(T);
@@ -166,7 +166,7 @@ bool ByteReader::ReadRaw(std::span<uint8_t> bytes)
     {
         return false;
     }
-    std::copy_n(mBytes.begin() + static_cast<ptrdiff_t>(mPosition), bytes.size(), bytes.begin());
+    std::copy_n(mBytes.begin() + ptrdiff_t(mPosition), bytes.size(), bytes.begin());
     mPosition += bytes.size();
     return true;
 }

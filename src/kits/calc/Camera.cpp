@@ -240,7 +240,15 @@ bool Camera::ProjectBoxOutline(const OBBf& box, BoxOutline& out) const
     const Vector3f offset = Xyz(transform.row[3]) - box.centre;
     const auto side = [&offset](const Vector3f& axis, float half) {
         const float distance = Math::Dot(offset, axis);
-        return distance < -half ? 1 : distance > half ? 2 : 0;
+        if (distance < -half)
+        {
+            return 1;
+        }
+        if (distance > half)
+        {
+            return 2;
+        }
+        return 0;
     };
     const int code = side(box.axes.row[0], box.half.x) | side(box.axes.row[1], box.half.y) << 2 |
                      side(box.axes.row[2], box.half.z) << 4;
@@ -252,7 +260,7 @@ bool Camera::ProjectBoxOutline(const OBBf& box, BoxOutline& out) const
 
     Vector3f corners[8];
     ComputeBoxCorners(box, corners);
-    out.count = static_cast<uint32_t>(silhouette.size());
+    out.count = uint32_t(silhouette.size());
     for (uint32_t i = 0; i < out.count; ++i)
     {
         WorldToScreenDepth(corners[silhouette[i] - '0'], out.points[i]);

@@ -70,7 +70,7 @@ double Nearest(double x)
 /// x * 2^exponent, rounded once, for exponents between -2000 and 2000.
 double Scale(double x, int exponent)
 {
-    const auto power = [](int e) { return std::bit_cast<double>(static_cast<uint64_t>(1023 + e) << 52); };
+    const auto power = [](int e) { return std::bit_cast<double>(uint64_t(1023 + e) << 52); };
     const int half = exponent / 2;
     return x * power(half) * power(exponent - half);
 }
@@ -102,7 +102,7 @@ Reduced ReduceAngle(double x)
     }
     const double count = Nearest(rest.hi * perQuadrant);
     takeAway(count);
-    return {rest.hi, rest.lo, static_cast<int>(count) & 3};
+    return {rest.hi, rest.lo, int(count) & 3};
 }
 
 /// Sine of an angle between -pi/4 and pi/4, as a sum that is not rounded yet.
@@ -157,7 +157,7 @@ Pair AtanRatio(double small, double large)
     large *= scale;
 
     double t = small / large;
-    const int index = t < 0.125 ? 0 : static_cast<int>(8 * t + 0.5);
+    const int index = t < 0.125 ? 0 : int(8 * t + 0.5);
     if (index > 0)
     {
         const double eighth = index / 8.0;
@@ -205,7 +205,7 @@ double ExpOfPair(Pair x)
     const Pair first = Sum(1, r);
     const Pair second = Sum(first.hi, 0.5 * square.hi);
     const double small = first.lo + 0.5 * square.lo + rest.lo * (1 + r) + r * square.hi * series;
-    return Scale(second.hi + (second.lo + small), static_cast<int>(count));
+    return Scale(second.hi + (second.lo + small), int(count));
 }
 
 /// Natural logarithm of a positive finite number to some 68 bits.
@@ -404,7 +404,15 @@ double Pow(double x, double y)
     const double size = std::fabs(x);
     if (std::fabs(y) == Infinity)
     {
-        return size == 1 ? 1 : (size > 1) == (y > 0) ? Infinity : 0;
+        if (size == 1)
+        {
+            return 1;
+        }
+        if ((size > 1) == (y > 0))
+        {
+            return Infinity;
+        }
+        return 0;
     }
     const double sign = std::signbit(x) && IsOdd(y) ? -1 : 1;
     if (size == 0 || size == Infinity)
@@ -436,42 +444,42 @@ double Pow(double x, double y)
 
 float Sinf(float angle)
 {
-    return static_cast<float>(Sin(angle));
+    return float(Sin(angle));
 }
 float Cosf(float angle)
 {
-    return static_cast<float>(Cos(angle));
+    return float(Cos(angle));
 }
 float Tanf(float angle)
 {
-    return static_cast<float>(Tan(angle));
+    return float(Tan(angle));
 }
 float Asinf(float value)
 {
-    return static_cast<float>(Asin(value));
+    return float(Asin(value));
 }
 float Acosf(float value)
 {
-    return static_cast<float>(Acos(value));
+    return float(Acos(value));
 }
 float Atanf(float value)
 {
-    return static_cast<float>(Atan(value));
+    return float(Atan(value));
 }
 float Atan2f(float y, float x)
 {
-    return static_cast<float>(Atan2(y, x));
+    return float(Atan2(y, x));
 }
 float Expf(float x)
 {
-    return static_cast<float>(Exp(x));
+    return float(Exp(x));
 }
 float Logf(float x)
 {
-    return static_cast<float>(Log(x));
+    return float(Log(x));
 }
 float Powf(float x, float y)
 {
-    return static_cast<float>(Pow(x, y));
+    return float(Pow(x, y));
 }
 }

@@ -16,7 +16,7 @@ void RungeKutta4Step(ODEDerivative& system, float t0, float t1, std::span<const 
                      std::span<float> out)
 {
     constexpr uint32_t inlineSize = 18; // a rigid body's state
-    const auto size = static_cast<uint32_t>(state.size());
+    const auto size = uint32_t(state.size());
     const float step = t1 - t0, middle = t0 + step / 2;
 
     SmallArray<float, inlineSize> start, derivative, sum;
@@ -84,7 +84,7 @@ bool Vec3fList::Read(ByteReader& reader, std::vector<Vector3f>& list)
 
 void Vec3fList::Write(ByteWriter& writer, std::span<const Vector3f> list)
 {
-    writer.WriteU32(static_cast<uint32_t>(list.size()));
+    writer.WriteU32(uint32_t(list.size()));
     for (const Vector3f& v : list)
     {
         writer.WriteFloat(v.x);

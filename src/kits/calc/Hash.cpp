@@ -34,7 +34,7 @@ constexpr Table CrcTable = MakeCrcTable();
 
 uint32_t LittleEndian32(const unsigned char* bytes)
 {
-    return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<uint32_t>(bytes[3]) << 24;
+    return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | uint32_t(bytes[3]) << 24;
 }
 
 /// The share of four bytes that stand `after` bytes before the end of their block.
@@ -63,7 +63,7 @@ uint32_t HashDjb2(std::string_view text)
     uint32_t hash = 5381;
     for (const char character : text)
     {
-        hash = hash * 33 + static_cast<uint32_t>(static_cast<signed char>(character));
+        hash = hash * 33 + uint32_t(static_cast<signed char>(character));
     }
     return hash;
 }
@@ -89,7 +89,7 @@ uint32_t HashLookup2(const void* bytes, size_t length)
     a += LittleEndian32(rest);
     b += LittleEndian32(rest + 4);
     // the lowest byte of c belongs to the length
-    c += static_cast<uint32_t>(length) + (LittleEndian32(rest + 8) << 8);
+    c += uint32_t(length) + (LittleEndian32(rest + 8) << 8);
     MixLookup2(a, b, c);
     return c;
 }
@@ -122,5 +122,5 @@ uint32_t Crc32Update(uint32_t crc, const void* bytes, size_t length)
 void Crc32State::Add(const void* bytes, size_t size)
 {
     crc = Crc32Update(crc, bytes, size);
-    length += static_cast<uint32_t>(size);
+    length += uint32_t(size);
 }

@@ -20,7 +20,7 @@ public:
     double Next(double from, double to)
     {
         mState = mState * 6364136223846793005u + 1442695040888963407u;
-        return from + (to - from) * (static_cast<double>(mState >> 11) * 0x1p-53);
+        return from + (to - from) * (double(mState >> 11) * 0x1p-53);
     }
 
 private:
@@ -50,7 +50,7 @@ uint64_t ExactFunctionsDigest()
         add(Calc::Exp(wide));
         add(Calc::Log(positive));
         add(Calc::Pow(positive, power));
-        add(Calc::Pow(positive, static_cast<int>(power)));
+        add(Calc::Pow(positive, int(power)));
     }
     return digest;
 }

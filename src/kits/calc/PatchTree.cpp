@@ -9,8 +9,8 @@ using MathPrim::Trianglef;
 
 Vector2f HeightFieldLayout::GridToWorld(float gridX, float gridZ) const
 {
-    return {gridX * cellSize - cellSize * (static_cast<float>(width) - 1) * 0.5f,
-            gridZ * cellSize - cellSize * (static_cast<float>(height) - 1) * 0.5f};
+    return {gridX * cellSize - cellSize * (float(width) - 1) * 0.5f,
+            gridZ * cellSize - cellSize * (float(height) - 1) * 0.5f};
 }
 
 namespace TerrainTriangle
@@ -18,7 +18,7 @@ namespace TerrainTriangle
 Trianglef FromGrid(const Vertex (&vertices)[3], const HeightFieldLayout& field)
 {
     const auto place = [&field](const Vertex& v) {
-        const Vector2f ground = field.GridToWorld(static_cast<float>(v.gridX), static_cast<float>(v.gridZ));
+        const Vector2f ground = field.GridToWorld(float(v.gridX), float(v.gridZ));
         return Vector3f{ground.x, v.height, ground.y};
     };
     const Vector3f p0 = place(vertices[0]);
@@ -61,7 +61,7 @@ constexpr Edge Edges[] = {{0, {0, 1}, 1, 2}, {2, {0, -1}, 3, 0}, {1, {1, 0}, 0, 
 int BuildFan(const Patch& patch, const HeightFieldLayout& field, uint32_t quadrants,
              Trianglef (&triangles)[8])
 {
-    const int halfSize = patch.level < 31 ? static_cast<int>(field.width >> (patch.level + 1)) : 0;
+    const int halfSize = patch.level < 31 ? int(field.width >> (patch.level + 1)) : 0;
     const auto vertex = [&](Direction d) {
         return TerrainTriangle::Vertex{patch.centreX + halfSize * d.x, patch.centreZ + halfSize * d.z,
                                        patch.heights[3 * (d.x + 1) + d.z + 1]};

@@ -19,22 +19,21 @@ struct Slope
 /// x of the edge between two vertices on a scanline.
 double EdgeAt(const RasterVertex& top, const RasterVertex& bottom, double y)
 {
-    const double height = static_cast<double>(bottom.y) - top.y;
-    return height > 0 ? top.x + (y - top.y) * (static_cast<double>(bottom.x) - top.x) / height : top.x;
+    const double height = double(bottom.y) - top.y;
+    return height > 0 ? top.x + (y - top.y) * (double(bottom.x) - top.x) / height : top.x;
 }
 
 /// The first whole number from a limit on, kept within [least, most].
 int64_t FirstFrom(double limit, int64_t least, int64_t most)
 {
-    return static_cast<int64_t>(
-        std::clamp(std::ceil(limit), static_cast<double>(least), static_cast<double>(most)));
+    return int64_t(std::clamp(std::ceil(limit), double(least), double(most)));
 }
 }
 
 void Rasterizer::RasterizeTriangle(const RasterVertex (&v)[3])
 {
-    const double x1 = static_cast<double>(v[1].x) - v[0].x, y1 = static_cast<double>(v[1].y) - v[0].y;
-    const double x2 = static_cast<double>(v[2].x) - v[0].x, y2 = static_cast<double>(v[2].y) - v[0].y;
+    const double x1 = double(v[1].x) - v[0].x, y1 = double(v[1].y) - v[0].y;
+    const double x2 = double(v[2].x) - v[0].x, y2 = double(v[2].y) - v[0].y;
     const double area = x1 * y2 - x2 * y1;
     if (!(area > 0 && std::isfinite(area)) || xMin > xMax || yMin > yMax)
     {
@@ -59,7 +58,7 @@ void Rasterizer::RasterizeTriangle(const RasterVertex (&v)[3])
     const int64_t lastRow = FirstFrom(bottom.y, yMin, int64_t(yMax) + 1);
     for (int64_t y = FirstFrom(top.y, yMin, int64_t(yMax) + 1); y < lastRow; ++y)
     {
-        const double row = static_cast<double>(y);
+        const double row = double(y);
         double left = EdgeAt(top, bottom, row);
         double right = row < middle.y ? EdgeAt(top, middle, row) : EdgeAt(middle, bottom, row);
         if (!middleIsRight)
@@ -69,9 +68,8 @@ void Rasterizer::RasterizeTriangle(const RasterVertex (&v)[3])
         const int64_t end = FirstFrom(right, xMin, int64_t(xMax) + 1);
         for (int64_t x = FirstFrom(left, xMin, int64_t(xMax) + 1); x < end; ++x)
         {
-            const double column = static_cast<double>(x), w = 1 / q.At(column, row);
-            Plot(static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<float>(a.At(column, row) * w),
-                 static_cast<float>(b.At(column, row) * w));
+            const double column = double(x), w = 1 / q.At(column, row);
+            Plot(int32_t(x), int32_t(y), float(a.At(column, row) * w), float(b.At(column, row) * w));
         }
     }
 }

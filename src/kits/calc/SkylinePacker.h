@@ -14,7 +14,7 @@ public:
     bool Allocate(uint32_t width, uint32_t height, uint32_t& x, uint32_t& y);
 
     uint32_t GetWidth() const { return mWidth; }
-    uint32_t GetHeight() const { return static_cast<uint32_t>(mRowFill.size()); }
+    uint32_t GetHeight() const { return uint32_t(mRowFill.size()); }
 
     /// What lies left of a rectangle counts as taken, used or not.
     uint64_t GetFreeArea() const { return mFreeArea; }

@@ -86,12 +86,12 @@ public:
 
 StaticQuadtree::Axis::Axis(float wantedExtent, float cellSize) : extent(wantedExtent > 0 ? wantedExtent : 1)
 {
-    while (levels < MaxLevels && static_cast<float>(cells) < std::trunc(extent / cellSize))
+    while (levels < MaxLevels && float(cells) < std::trunc(extent / cellSize))
     {
         ++levels;
         cells *= 2;
     }
-    cellsPerUnit = static_cast<float>(cells) / extent;
+    cellsPerUnit = float(cells) / extent;
     reachMax = extent / 2;
     reachMin = -reachMax;
 }
@@ -99,14 +99,14 @@ StaticQuadtree::Axis::Axis(float wantedExtent, float cellSize) : extent(wantedEx
 int StaticQuadtree::Axis::CellAt(float coordinate) const
 {
     const float cell = (coordinate + extent / 2) * cellsPerUnit;
-    return cell >= 0 ? static_cast<int>(std::min(cell, static_cast<float>(cells))) : -1;
+    return cell >= 0 ? int(std::min(cell, float(cells))) : -1;
 }
 
 StaticQuadtree::StaticQuadtree(float extentX, float extentZ, float cellSize)
     : mX(extentX, cellSize), mZ(extentZ, cellSize), mOverflow{nullptr, FLT_MAX, -FLT_MAX}
 {
-    mLevels.resize(static_cast<size_t>(std::max(mX.levels, mZ.levels)) + 1);
-    for (int level = 0; level < static_cast<int>(mLevels.size()); ++level)
+    mLevels.resize(size_t(std::max(mX.levels, mZ.levels)) + 1);
+    for (int level = 0; level < int(mLevels.size()); ++level)
     {
         const int cells = CellsAcross(mX, level) * CellsAcross(mZ, level);
         mLevels[level].assign(cells, mOverflow);
@@ -131,7 +131,7 @@ StaticQuadtree::~StaticQuadtree()
 
 int StaticQuadtree::CellsAcross(const Axis& axis, int level) const
 {
-    return std::max(axis.cells >> (static_cast<int>(mLevels.size()) - 1 - level), 1);
+    return std::max(axis.cells >> (int(mLevels.size()) - 1 - level), 1);
 }
 
 const StaticQuadtree::Cell& StaticQuadtree::CellOf(int level, int x, int z) const
@@ -175,9 +175,9 @@ StaticQuadtree::Cell& StaticQuadtree::MakeRoom(const BoundingBox& box)
     mZ.reachMax = std::max(mZ.reachMax, box.max.z);
 
     // the bits in which both corners differ tell how many levels above the finest they share a cell
-    const auto differing = static_cast<uint32_t>(std::max(x0 ^ x1, z0 ^ z1));
+    const auto differing = uint32_t(std::max(x0 ^ x1, z0 ^ z1));
     const int above = std::bit_width(differing);
-    const int finest = static_cast<int>(mLevels.size()) - 1;
+    const int finest = int(mLevels.size()) - 1;
     for (int shift = above; shift <= finest && widen(CellOf(finest - shift, x0 >> shift, z0 >> shift));
          ++shift)
     {
@@ -222,9 +222,9 @@ BoundingBox StaticQuadtree::CellBox(const Cell& cell, int level, int x, int z) c
 {
     const auto range = [&](const Axis& axis, int index, float& min, float& max) {
         const int cells = CellsAcross(axis, level);
-        const float size = axis.extent / static_cast<float>(cells);
-        min = index == 0 ? axis.reachMin : static_cast<float>(index) * size - axis.extent / 2;
-        max = index == cells - 1 ? axis.reachMax : static_cast<float>(index + 1) * size - axis.extent / 2;
+        const float size = axis.extent / float(cells);
+        min = index == 0 ? axis.reachMin : float(index) * size - axis.extent / 2;
+        max = index == cells - 1 ? axis.reachMax : float(index + 1) * size - axis.extent / 2;
     };
     BoundingBox box{{0, cell.minY, 0}, {0, cell.maxY, 0}};
     range(mX, x, box.min.x, box.max.x);
@@ -254,7 +254,7 @@ void StaticQuadtree::QuerySphere(const MathPrim::Spheref& sphere, uint32_t mask,
     };
     int x0 = nearest(mX, sphere.centre.x - sphere.radius), x1 = nearest(mX, sphere.centre.x + sphere.radius);
     int z0 = nearest(mZ, sphere.centre.z - sphere.radius), z1 = nearest(mZ, sphere.centre.z + sphere.radius);
-    for (int level = static_cast<int>(mLevels.size()) - 1; level >= 0; --level)
+    for (int level = int(mLevels.size()) - 1; level >= 0; --level)
     {
         for (int z = z0; z <= z1; ++z)
         {
@@ -298,7 +298,7 @@ void StaticQuadtree::QueryCell(const Test& test, uint32_t mask, int level, int x
         }
     }
     const int below = level + 1;
-    if (below == static_cast<int>(mLevels.size()))
+    if (below == int(mLevels.size()))
     {
         return;
     }

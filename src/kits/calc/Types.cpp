@@ -14,7 +14,7 @@ uint32_t ToByte(float channel)
 {
     const float scaled = channel * 255.99f;
     // written so that not-a-number gives 0
-    return scaled > 0 ? static_cast<uint32_t>(std::min(scaled, 255.0f)) : 0;
+    return scaled > 0 ? uint32_t(std::min(scaled, 255.0f)) : 0;
 }
 
 PackedColour Pack(uint32_t r, uint32_t g, uint32_t b, uint32_t a)
@@ -25,7 +25,7 @@ PackedColour Pack(uint32_t r, uint32_t g, uint32_t b, uint32_t a)
 /// Channels from 0 to 255.
 Colour Widen(PackedColour colour)
 {
-    const auto channel = [colour](int shift) { return static_cast<float>(colour >> shift & 255); };
+    const auto channel = [colour](int shift) { return float(colour >> shift & 255); };
     return {channel(16), channel(8), channel(0), channel(24)};
 }
 }
@@ -78,7 +78,7 @@ PackedColour Colour::LerpPacked(PackedColour from, PackedColour to, float t)
 {
     const Colour mixed = Lerp(Widen(from), Widen(to), t);
     // one byte each, also for a t outside its range
-    const auto byte = [](float channel) { return static_cast<uint32_t>(std::clamp(channel, 0.0f, 255.0f)); };
+    const auto byte = [](float channel) { return uint32_t(std::clamp(channel, 0.0f, 255.0f)); };
     return Pack(byte(mixed.r), byte(mixed.g), byte(mixed.b), byte(mixed.a));
 }
 }

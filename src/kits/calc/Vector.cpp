@@ -54,7 +54,7 @@ float FastInvSqrt(float x)
 {
     const double half = 0.5f * x;
     // each step is rounded once, at its end
-    const auto improve = [half](double y) { return static_cast<float>(y * (1.5 - half * y * y)); };
+    const auto improve = [half](double y) { return float(y * (1.5 - half * y * y)); };
     // halving the exponent gives a first guess
     return improve(improve(std::bit_cast<float>(0x5F3759DF - (std::bit_cast<int32_t>(x) >> 1))));
 }
@@ -146,7 +146,15 @@ Quaternionf QuaternionFromMatrix3(const Matrix3f& matrix)
 {
     const auto at = [&matrix](int row, int column) {
         const Vector3f& r = matrix.row[row];
-        return column == 0 ? r.x : column == 1 ? r.y : r.z;
+        if (column == 0)
+        {
+            return r.x;
+        }
+        if (column == 1)
+        {
+            return r.y;
+        }
+        return r.z;
     };
     const float trace = at(0, 0) + at(1, 1) + at(2, 2);
     if (trace >= 0)

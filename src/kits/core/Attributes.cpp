@@ -66,7 +66,7 @@ bool KeyValueContainerIO::Load(KeyValueContainer& container, LuaConfig& state, c
         std::string text;
         if (entry.GetNumber(number))
         {
-            container.Set(entry.GetName(), static_cast<float>(number));
+            container.Set(entry.GetName(), float(number));
         }
         else if (entry.GetBoolean(truth))
         {

@@ -229,7 +229,7 @@ void ConfigFile::SetString(std::string_view key, std::string_view value)
         lines.push_back("[" + mData->section + "]");
         end = lines.size();
     }
-    lines.insert(lines.begin() + static_cast<ptrdiff_t>(end), MakeLine(key, value));
+    lines.insert(lines.begin() + ptrdiff_t(end), MakeLine(key, value));
 }
 
 void ConfigFile::SetInt(std::string_view key, int32_t value)

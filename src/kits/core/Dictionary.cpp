@@ -28,7 +28,7 @@ Name* MakeName(uint32_t value, std::string_view text, Name* next)
     char* characters = static_cast<char*>(memory) + sizeof(Name);
     text.copy(characters, text.size());
     characters[text.size()] = 0;
-    return new (memory) Name{next, value, static_cast<uint32_t>(text.size())};
+    return new (memory) Name{next, value, uint32_t(text.size())};
 }
 
 uint32_t NextValue(uint32_t value)

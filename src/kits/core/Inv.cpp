@@ -492,7 +492,7 @@ unsigned Warehouse::LoadResources(unsigned maxLoads, bool abort)
         store.queue.pop_front();
         GetResource(next.name.c_str(), *next.info);
     }
-    return static_cast<unsigned>(store.queue.size());
+    return unsigned(store.queue.size());
 }
 
 unsigned Warehouse::GetResourcesCount(const char* typeName)
@@ -500,7 +500,7 @@ unsigned Warehouse::GetResourcesCount(const char* typeName)
     Store& store = Store::Instance();
     std::lock_guard lock(store.mutex);
     const Store::Type* type = store.FindType(typeName);
-    return type ? static_cast<unsigned>(type->resources.size()) : 0;
+    return type ? unsigned(type->resources.size()) : 0;
 }
 
 ResourceRef Warehouse::GetResource(const char* typeName, unsigned index)

@@ -53,8 +53,7 @@ class SystemConfigLibrary : public Library
 {
     bool RegisterFunctions(LuaConfig& state) override
     {
-        Bind(state, "config_get",
-             [](const char* name) { return static_cast<int>(SystemConfig::GetSetting(name)); });
+        Bind(state, "config_get", [](const char* name) { return int(SystemConfig::GetSetting(name)); });
         Bind(state, "config_set", [](const char* name, unsigned value) {
             SystemConfig::SetSetting(Dictionary::Instance().GetKey(name), value);
         });

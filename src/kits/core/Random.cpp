@@ -15,7 +15,7 @@ void Random::SetSeed(uint32_t seed)
 void Random::SetRandomSeed()
 {
     const uint64_t cycle = Plat::Time::GetCycle();
-    SetSeed(static_cast<uint32_t>(cycle ^ (cycle >> 32)));
+    SetSeed(uint32_t(cycle ^ (cycle >> 32)));
 }
 
 uint32_t Random::GetIndex() const
@@ -30,13 +30,13 @@ void Random::SetIndex(uint32_t index)
 
 float Random::GetUnitInclusive()
 {
-    return static_cast<float>(Next() / 4294967295.0);
+    return float(Next() / 4294967295.0);
 }
 
 int Random::GetMax(int n)
 {
     const uint64_t drawn = Next();
-    return n < 1 ? 0 : static_cast<int>(drawn * static_cast<uint32_t>(n) >> 32);
+    return n < 1 ? 0 : int(drawn * uint32_t(n) >> 32);
 }
 
 int Random::GetRange(int low, int high)
@@ -45,8 +45,8 @@ int Random::GetRange(int low, int high)
     {
         std::swap(low, high);
     }
-    const uint64_t count = static_cast<uint64_t>(int64_t{high} - low) + 1;
-    return static_cast<int>(low + static_cast<int64_t>(Next() * count >> 32));
+    const uint64_t count = uint64_t(int64_t{high} - low) + 1;
+    return int(low + int64_t(Next() * count >> 32));
 }
 
 uint32_t Random::Next()

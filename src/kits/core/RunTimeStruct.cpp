@@ -42,7 +42,7 @@ public:
     uint32_t Number(uint32_t shorter, const Layout::Member& last)
     {
         std::lock_guard lock(mMutex);
-        const auto next = static_cast<uint32_t>(mNumbers.size() + 1);
+        const auto next = uint32_t(mNumbers.size() + 1);
         return mNumbers.try_emplace({shorter, last.key, last.type, last.count}, next).first->second;
     }
 
@@ -122,13 +122,13 @@ bool Layout::AddMember(Dictionary::Key key, const TypeInfo* type, int count)
         return false;
     }
     const uint64_t offset = (uint64_t{mSize} + type->align - 1) / type->align * type->align;
-    const uint64_t end = offset + uint64_t{type->size} * static_cast<uint32_t>(count);
+    const uint64_t end = offset + uint64_t{type->size} * uint32_t(count);
     if (end > LargestLayout)
     {
         return false;
     }
-    mMembers.push_back({key, type, count, static_cast<uint32_t>(offset)});
-    mSize = static_cast<uint32_t>(end);
+    mMembers.push_back({key, type, count, uint32_t(offset)});
+    mSize = uint32_t(end);
     mId = LayoutTable::Instance().Number(mId, mMembers.back());
     return true;
 }
@@ -140,18 +140,18 @@ void Layout::ClearAllMembers()
 
 int Layout::GetMemberCount() const
 {
-    return static_cast<int>(mMembers.size());
+    return int(mMembers.size());
 }
 
 const Layout::Member& Layout::GetMember(int index) const
 {
-    return mMembers[static_cast<size_t>(index)];
+    return mMembers[size_t(index)];
 }
 
 const Layout::Member* Layout::FindMember(Dictionary::Key key) const
 {
     const int index = GetMemberIndex(key);
-    return index < 0 ? nullptr : &mMembers[static_cast<size_t>(index)];
+    return index < 0 ? nullptr : &mMembers[size_t(index)];
 }
 
 const Layout::Member* Layout::FindMember(const Ref& ref) const
@@ -167,7 +167,7 @@ int Layout::GetMemberIndex(Dictionary::Key key) const
     {
         if (mMembers[i].key == key)
         {
-            return static_cast<int>(i);
+            return int(i);
         }
     }
     return -1;
@@ -279,7 +279,7 @@ void Copier::ForEachPart(const Layout& source, const Layout& destination, const 
         const Layout::Member *read = source.FindMember(from), *written = destination.FindMember(to);
         if (read && written && from.type == to.type)
         {
-            const auto count = static_cast<uint32_t>(std::min(from.length, to.length));
+            const auto count = uint32_t(std::min(from.length, to.length));
             use(Part{read->offset, written->offset, from.type->size * count});
         }
     }

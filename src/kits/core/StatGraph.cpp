@@ -105,7 +105,7 @@ StatGraph::Handle StatGraph::ChannelCreate(const char* name)
         }
     }
     const int id = graph.nextId++;
-    const uint32_t colour = Colours[static_cast<size_t>(id) % std::size(Colours)];
+    const uint32_t colour = Colours[size_t(id) % std::size(Colours)];
     graph.sources.push_back({id, 1, 0});
     graph.channels.push_back({name, graph.enabled.contains(name), colour, {}, 0, 0, 0});
     return {id};
@@ -118,8 +118,8 @@ void StatGraph::ChannelDestroy(Handle& handle)
     const size_t i = graph.Find(handle.id);
     if (i < graph.sources.size() && --graph.sources[i].users == 0)
     {
-        graph.sources.erase(graph.sources.begin() + static_cast<ptrdiff_t>(i));
-        graph.channels.erase(graph.channels.begin() + static_cast<ptrdiff_t>(i));
+        graph.sources.erase(graph.sources.begin() + ptrdiff_t(i));
+        graph.channels.erase(graph.channels.begin() + ptrdiff_t(i));
     }
     handle = {};
 }
@@ -263,7 +263,7 @@ void PerfBlock::Start()
 void PerfBlock::Stop()
 {
     mLast = std::chrono::duration<double>(std::chrono::steady_clock::now() - mBegin).count();
-    StatGraph::ChannelSubmit(mChannel, static_cast<float>(mLast * 1000));
+    StatGraph::ChannelSubmit(mChannel, float(mLast * 1000));
 }
 
 void PerfBlock::Restart()
@@ -293,7 +293,7 @@ void RenderStats::UpdateAndDraw(float seconds)
     ++mFrames;
     if (mTime >= Interval)
     {
-        mRate = static_cast<float>(mFrames) / mTime;
+        mRate = float(mFrames) / mTime;
         mTime = 0;
         mFrames = 0;
     }

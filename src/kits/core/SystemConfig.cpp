@@ -229,7 +229,7 @@ bool SystemConfig::Load(std::string_view path, bool clearFirst)
         double value;
         if (entry.GetNumber(value) && value >= 0 && value < NoValue)
         {
-            loaded[&store->Find(entry.GetName())] = static_cast<uint32_t>(value);
+            loaded[&store->Find(entry.GetName())] = uint32_t(value);
         }
     }
     std::vector<std::pair<Setting*, uint32_t>> values;
@@ -325,7 +325,7 @@ uint32_t SystemConfig::GetEstimatedMemoryUsage(Dictionary::Key key, int position
     }
     if (Crt::StrICmp(name, "ModelDetail") == 0)
     {
-        return static_cast<uint32_t>(position) * ModelDetailStep;
+        return uint32_t(position) * ModelDetailStep;
     }
     for (const MemoryEstimate& estimate : MemoryEstimates)
     {

@@ -84,10 +84,9 @@ public:
                 Fault::FormatTo(number, sizeof number, "-%d", attempt);
             }
             Fault::FormatTo(mFolder, sizeof mFolder, "%s/%04d%02u%02u-%02d%02d%02d-%d%s",
-                            TheSettings().folder, static_cast<int>(date.year()),
-                            static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
-                            static_cast<int>(time.hours().count()), static_cast<int>(time.minutes().count()),
-                            static_cast<int>(time.seconds().count()), getpid(), number);
+                            TheSettings().folder, int(date.year()), unsigned(date.month()),
+                            unsigned(date.day()), int(time.hours().count()), int(time.minutes().count()),
+                            int(time.seconds().count()), getpid(), number);
             if (mkdir(mFolder, 0700) == 0)
             {
                 char path[sizeof mFolder + 16];

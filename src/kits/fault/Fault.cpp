@@ -91,7 +91,7 @@ uint32_t ThisThread()
     thread_local uint32_t id = 0;
     if (id == 0)
     {
-        id = static_cast<uint32_t>(gettid());
+        id = uint32_t(gettid());
     }
     return id;
 }
@@ -258,7 +258,7 @@ void VLog(dbRecord::Kind kind, uint32_t channel, std::string_view format, Args a
     const int length = VFormatTo(line, sizeof line, format, args);
     if (length >= 0)
     {
-        Post(kind, channel, {line, static_cast<size_t>(length)});
+        Post(kind, channel, {line, size_t(length)});
     }
     else
     {
@@ -275,7 +275,7 @@ void Post(dbRecord::Kind kind, uint32_t channel, std::string_view text)
     Log& log = TheLog();
     const auto now = std::chrono::system_clock::now().time_since_epoch();
     const auto time = std::chrono::duration_cast<std::chrono::microseconds>(now).count();
-    CallSinks(log, {kind, channel, static_cast<uint64_t>(time), ThisThread(), text});
+    CallSinks(log, {kind, channel, uint64_t(time), ThisThread(), text});
     if (log.isWatched && !tIsInHandler)
     {
         Deliver(log, {kind != dbRecord::Warning, channel, std::string(text)});
@@ -328,7 +328,7 @@ std::string dbDecode4Letters(uint32_t channel)
     std::string letters;
     for (int shift = 24; shift >= 0; shift -= 8)
     {
-        const char letter = static_cast<char>(channel >> shift);
+        const char letter = char(channel >> shift);
         if (letter != 0 || !letters.empty())
         {
             letters += letter;

@@ -42,7 +42,7 @@ public:
 
     void Put(const C* text, size_t count)
     {
-        if (count > static_cast<size_t>(mEnd - mAt))
+        if (count > size_t(mEnd - mAt))
         {
             Overflow(text, count);
             return;
@@ -86,14 +86,14 @@ public:
     }
 
     bool WasCut() const { return mWasCut; }
-    std::basic_string_view<C> Buffered() const { return {mBegin, static_cast<size_t>(mAt - mBegin)}; }
+    std::basic_string_view<C> Buffered() const { return {mBegin, size_t(mAt - mBegin)}; }
 
 private:
     void Overflow(const C* text, size_t count)
     {
         if (!mSpill)
         {
-            mAt = std::copy_n(text, std::min(count, static_cast<size_t>(mEnd - mAt)), mAt);
+            mAt = std::copy_n(text, std::min(count, size_t(mEnd - mAt)), mAt);
             mWasCut = true;
             return;
         }
@@ -119,7 +119,7 @@ template<class C> int ReadNumber(const C*& at, const C* end, int limit)
     int value = 0;
     for (; at != end && IsDigit(*at); ++at)
     {
-        value = std::min(value * 10 + static_cast<int>(*at - '0'), limit);
+        value = std::min(value * 10 + int(*at - '0'), limit);
     }
     return value;
 }
@@ -185,7 +185,7 @@ private:
     {
         if (at != end && (*at == 's' || *at == 'd'))
         {
-            spec.conversion = static_cast<char>(*at++);
+            spec.conversion = char(*at++);
             return true;
         }
         for (; at != end; ++at)
@@ -224,8 +224,7 @@ private:
             }
             const int64_t width = ToSigned(args[next++]);
             spec.left |= width < 0;
-            spec.width = static_cast<int>(
-                std::min<uint64_t>(width < 0 ? 0 - static_cast<uint64_t>(width) : width, MaxWidth));
+            spec.width = int(std::min<uint64_t>(width < 0 ? 0 - uint64_t(width) : width, MaxWidth));
         }
         else
         {
@@ -242,7 +241,7 @@ private:
                 {
                     return false;
                 }
-                spec.precision = static_cast<int>(std::clamp<int64_t>(ToSigned(args[next++]), -1, limit));
+                spec.precision = int(std::clamp<int64_t>(ToSigned(args[next++]), -1, limit));
             }
             else
             {
@@ -251,9 +250,9 @@ private:
         }
         const bool isLong = ReadSize(at, end, spec);
         constexpr std::string_view conversions = "sSdiuoxXcCfFeEgGaApn";
-        if (at != end && *at < 0x80 && conversions.find(static_cast<char>(*at)) != conversions.npos)
+        if (at != end && *at < 0x80 && conversions.find(char(*at)) != conversions.npos)
         {
-            spec.conversion = static_cast<char>(*at++);
+            spec.conversion = char(*at++);
             return true;
         }
         spec.wholeNumber = isLong;
@@ -264,7 +263,7 @@ private:
     template<class C> static bool ReadSize(const C*& at, const C* end, Spec& spec)
     {
         const auto is = [&](size_t offset, char unit) {
-            return static_cast<size_t>(end - at) > offset && at[offset] == static_cast<C>(unit);
+            return size_t(end - at) > offset && at[offset] == static_cast<C>(unit);
         };
         if (is(0, 'h'))
         {
@@ -388,7 +387,7 @@ private:
         if constexpr (std::is_same_v<From, C>)
         {
             const int padding =
-                spec.width > 0 ? spec.width - static_cast<int>(std::min<size_t>(text.size(), MaxWidth)) : 0;
+                spec.width > 0 ? spec.width - int(std::min<size_t>(text.size(), MaxWidth)) : 0;
             out.Fill(' ', spec.left ? 0 : padding);
             out.Put(text.data(), text.size());
             out.Fill(' ', spec.left ? padding : 0);
@@ -396,7 +395,7 @@ private:
         else
         {
             const auto length = spec.width > 0 ? ConvertedLength<C>(text) : 0;
-            const int padding = spec.width - static_cast<int>(std::min<size_t>(length, MaxWidth));
+            const int padding = spec.width - int(std::min<size_t>(length, MaxWidth));
             out.Fill(' ', spec.left || spec.width == 0 ? 0 : padding);
             for (size_t pos = 0; pos < text.size();)
             {
@@ -411,7 +410,7 @@ private:
     template<class From>
     static std::basic_string_view<From> ReadText(const From* characters, const Arg& arg, int precision)
     {
-        const bool isLimited = precision >= 0 && static_cast<size_t>(precision) < arg.text.count;
+        const bool isLimited = precision >= 0 && size_t(precision) < arg.text.count;
         const size_t limit = isLimited ? precision : arg.text.count;
         size_t count = limit;
         if (arg.size)
@@ -448,7 +447,7 @@ private:
         size_t count = 1;
         if (arg.kind == Arg::WideChar && (sizeof(C) == 1 || arg.integer > 0xFFFF))
         {
-            count = PutChar(static_cast<char32_t>(arg.integer), units);
+            count = PutChar(char32_t(arg.integer), units);
         }
         else if (arg.kind == Arg::NarrowChar && sizeof(C) > 1 && (arg.integer & 0x80))
         {
@@ -458,7 +457,7 @@ private:
         {
             units[0] = static_cast<C>(arg.integer);
         }
-        const int padding = spec.width - static_cast<int>(count);
+        const int padding = spec.width - int(count);
         out.Fill(' ', spec.left ? 0 : padding);
         out.Put(units, count);
         out.Fill(' ', spec.left ? padding : 0);
@@ -480,9 +479,9 @@ private:
     {
         if (spec.cutBytes)
         {
-            value = spec.cutBytes == 1 ? static_cast<int8_t>(value) : static_cast<int16_t>(value);
+            value = spec.cutBytes == 1 ? int8_t(value) : int16_t(value);
         }
-        const uint64_t size = value < 0 ? 0 - static_cast<uint64_t>(value) : value;
+        const uint64_t size = value < 0 ? 0 - uint64_t(value) : value;
         PrintInteger(out, spec, Sign(spec, value < 0), size, 'd');
     }
 
@@ -501,11 +500,10 @@ private:
         {
             end = std::to_chars(digits, std::end(digits), value, isHex ? 16 : conversion == 'o' ? 8 : 10).ptr;
         }
-        const int count = static_cast<int>(end - digits);
+        const int count = int(end - digits);
         if (conversion == 'X')
         {
-            std::transform(digits, end, digits,
-                           [](char c) { return c >= 'a' ? static_cast<char>(c - 32) : c; });
+            std::transform(digits, end, digits, [](char c) { return c >= 'a' ? char(c - 32) : c; });
         }
         if (spec.alternate && isHex && value != 0)
         {
@@ -518,16 +516,16 @@ private:
         }
         if (spec.zeros && !spec.left && spec.precision < 0)
         {
-            zeros = spec.width - count - static_cast<int>(prefix.size());
+            zeros = spec.width - count - int(prefix.size());
         }
-        PrintPadded(out, spec, prefix, zeros, {digits, static_cast<size_t>(count)});
+        PrintPadded(out, spec, prefix, zeros, {digits, size_t(count)});
     }
 
     template<class C>
     static void PrintFloating(Output<C>& out, const Spec& spec, double value, char conversion)
     {
         const bool isUpper = conversion >= 'A' && conversion <= 'Z';
-        const char kind = isUpper ? static_cast<char>(conversion + 32) : conversion;
+        const char kind = isUpper ? char(conversion + 32) : conversion;
         char digits[1024];
         size_t count = FloatingDigits(digits, kind, std::fabs(value), spec);
         std::string_view prefix = Sign(spec, std::signbit(value));
@@ -542,10 +540,10 @@ private:
         if (isUpper)
         {
             std::transform(digits, digits + count, digits,
-                           [](char c) { return c >= 'a' ? static_cast<char>(c - 32) : c; });
+                           [](char c) { return c >= 'a' ? char(c - 32) : c; });
         }
         const bool isFilled = spec.zeros && !spec.left && std::isfinite(value);
-        const int zeros = isFilled ? spec.width - static_cast<int>(count + prefix.size()) : 0;
+        const int zeros = isFilled ? spec.width - int(count + prefix.size()) : 0;
         PrintPadded(out, spec, prefix, zeros, {digits, count});
     }
 
@@ -555,7 +553,7 @@ private:
         const auto write = [&](std::chars_format format, int places) {
             const auto result = places < 0 ? std::to_chars(digits, std::end(digits), value, format)
                                            : std::to_chars(digits, std::end(digits), value, format, places);
-            return static_cast<size_t>(result.ptr - digits);
+            return size_t(result.ptr - digits);
         };
         if (kind == 'a')
         {
@@ -590,14 +588,26 @@ private:
 
     static std::string_view Sign(const Spec& spec, bool isNegative)
     {
-        return isNegative ? "-" : spec.plus ? "+" : spec.blank ? " " : "";
+        if (isNegative)
+        {
+            return "-";
+        }
+        if (spec.plus)
+        {
+            return "+";
+        }
+        if (spec.blank)
+        {
+            return " ";
+        }
+        return "";
     }
 
     template<class C>
     static void PrintPadded(Output<C>& out, const Spec& spec, std::string_view prefix, int zeros,
                             std::string_view digits)
     {
-        const int padding = spec.width - static_cast<int>(prefix.size() + digits.size()) - std::max(zeros, 0);
+        const int padding = spec.width - int(prefix.size() + digits.size()) - std::max(zeros, 0);
         out.Fill(' ', spec.left ? 0 : padding);
         out.PutAscii(prefix.data(), prefix.size());
         out.Fill('0', zeros);
@@ -610,12 +620,21 @@ private:
         if (arg.kind == Arg::Floating)
         {
             constexpr double limit = 9223372036854775808.0;
-            return arg.floating >= limit   ? INT64_MAX
-                   : arg.floating > -limit ? static_cast<int64_t>(arg.floating)
-                   : arg.floating < 0      ? INT64_MIN
-                                           : 0;
+            if (arg.floating >= limit)
+            {
+                return INT64_MAX;
+            }
+            if (arg.floating > -limit)
+            {
+                return int64_t(arg.floating);
+            }
+            if (arg.floating < 0)
+            {
+                return INT64_MIN;
+            }
+            return 0;
         }
-        return arg.size == 8 ? static_cast<int64_t>(arg.integer) : static_cast<int32_t>(arg.integer);
+        return arg.size == 8 ? int64_t(arg.integer) : int32_t(arg.integer);
     }
 
     static uint64_t ToUnsigned(const Arg& arg)
@@ -623,18 +642,30 @@ private:
         if (arg.kind == Arg::Floating)
         {
             constexpr double limit = 18446744073709551616.0;
-            return arg.floating >= limit ? UINT64_MAX
-                   : arg.floating >= 0   ? static_cast<uint64_t>(arg.floating)
-                                         : static_cast<uint64_t>(ToSigned(arg));
+            if (arg.floating >= limit)
+            {
+                return UINT64_MAX;
+            }
+            if (arg.floating >= 0)
+            {
+                return uint64_t(arg.floating);
+            }
+            return uint64_t(ToSigned(arg));
         }
-        return arg.size == 8 ? arg.integer : static_cast<uint32_t>(arg.integer);
+        return arg.size == 8 ? arg.integer : uint32_t(arg.integer);
     }
 
     static double ToDouble(const Arg& arg)
     {
-        return arg.kind == Arg::Floating   ? arg.floating
-               : arg.kind == Arg::Unsigned ? static_cast<double>(ToUnsigned(arg))
-                                           : static_cast<double>(ToSigned(arg));
+        if (arg.kind == Arg::Floating)
+        {
+            return arg.floating;
+        }
+        if (arg.kind == Arg::Unsigned)
+        {
+            return double(ToUnsigned(arg));
+        }
+        return double(ToSigned(arg));
     }
 };
 
@@ -666,7 +697,7 @@ template<class C> int PrintTo(C* buffer, size_t capacity, std::basic_string_view
     ArgReader::Run(output, format, args);
     const size_t length = output.WasCut() ? WholeChars(output.Buffered()).size() : output.Buffered().size();
     buffer[length] = 0;
-    return output.WasCut() ? -1 : static_cast<int>(length);
+    return output.WasCut() ? -1 : int(length);
 }
 
 }

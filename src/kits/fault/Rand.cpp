@@ -31,7 +31,7 @@ int Rand()
     Generator& generator = TheGenerator();
     const std::lock_guard lock(generator.mutex);
     generator.state = generator.state * 214013u + 2531011u;
-    return static_cast<int>(generator.state >> 16 & RandMax);
+    return int(generator.state >> 16 & RandMax);
 }
 
 void Srand(uint32_t seed)

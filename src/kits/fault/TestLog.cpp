@@ -54,7 +54,7 @@ std::vector<std::string> TestLog::Lines(uint32_t channel) const
 
 int TestLog::Count(uint32_t channel) const
 {
-    return static_cast<int>(Lines(channel).size());
+    return int(Lines(channel).size());
 }
 
 bool TestLog::Contains(std::string_view part) const

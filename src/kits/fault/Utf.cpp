@@ -53,7 +53,7 @@ template<class To, class From> std::basic_string<To> Convert(std::basic_string_v
     out.reserve(text.size());
     for (size_t pos = 0; pos < text.size();)
     {
-        if (static_cast<char16_t>(text[pos]) < 0x80)
+        if (char16_t(text[pos]) < 0x80)
         {
             out.push_back(static_cast<To>(text[pos++]));
             continue;
@@ -149,16 +149,16 @@ size_t PutChar(char32_t character, char (&out)[4])
     }
     if (character < 0x80)
     {
-        out[0] = static_cast<char>(character);
+        out[0] = char(character);
         return 1;
     }
     const size_t length = character < 0x800 ? 2 : character < 0x10000 ? 3 : 4;
     for (size_t i = length - 1; i > 0; --i)
     {
-        out[i] = static_cast<char>(0x80 | (character & 0x3F));
+        out[i] = char(0x80 | (character & 0x3F));
         character >>= 6;
     }
-    out[0] = static_cast<char>((0xF00 >> length & 0xFF) | character);
+    out[0] = char((0xF00 >> length & 0xFF) | character);
     return length;
 }
 
@@ -170,11 +170,11 @@ size_t PutChar(char32_t character, char16_t (&out)[2])
     }
     if (character < 0x10000)
     {
-        out[0] = static_cast<char16_t>(character);
+        out[0] = char16_t(character);
         return 1;
     }
-    out[0] = static_cast<char16_t>(0xD800 + ((character - 0x10000) >> 10));
-    out[1] = static_cast<char16_t>(0xDC00 + ((character - 0x10000) & 0x3FF));
+    out[0] = char16_t(0xD800 + ((character - 0x10000) >> 10));
+    out[1] = char16_t(0xDC00 + ((character - 0x10000) & 0x3FF));
     return 2;
 }
 

@@ -3,8 +3,11 @@
 namespace Plat::App
 {
 
+namespace
+{
 // Plain pointer: applications are often static objects, built before any other static of this folder.
-static Application* gApplication = nullptr;
+Application* gApplication = nullptr;
+}
 
 Application::Application()
 {

@@ -9,13 +9,15 @@
 namespace Crt
 {
 
-static bool IsDigit(char c)
+namespace
+{
+bool IsDigit(char c)
 {
     return c >= '0' && c <= '9';
 }
 
 /// Takes leading blanks and the sign off. True when the number is negative.
-static bool SkipSign(std::string_view& text)
+bool SkipSign(std::string_view& text)
 {
     while (!text.empty() && (text[0] == ' ' || (text[0] >= 9 && text[0] <= 13)))
     {
@@ -30,6 +32,33 @@ static bool SkipSign(std::string_view& text)
     return negative;
 }
 
+template<class Char> int Compare(std::basic_string_view<Char> a, std::basic_string_view<Char> b)
+{
+    const auto fold = [](Char c) -> unsigned {
+        const auto code = static_cast<std::make_unsigned_t<Char>>(c);
+        return code >= 'A' && code <= 'Z' ? code + 32u : code;
+    };
+    const size_t common = std::min(a.size(), b.size());
+    for (size_t i = 0; i < common; ++i)
+    {
+        const unsigned left = fold(a[i]), right = fold(b[i]);
+        if (left != right)
+        {
+            return left < right ? -1 : 1;
+        }
+    }
+    if (a.size() == b.size())
+    {
+        return 0;
+    }
+    if (a.size() < b.size())
+    {
+        return -1;
+    }
+    return 1;
+}
+}
+
 double Atof(std::string_view text)
 {
     const bool negative = SkipSign(text);
@@ -42,7 +71,7 @@ double Atof(std::string_view text)
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (error == std::errc::result_out_of_range)
     {
-        const std::string_view number(text.data(), static_cast<size_t>(end - text.data()));
+        const std::string_view number(text.data(), size_t(end - text.data()));
         const size_t exponent = number.find_first_of("eE");
         const bool tiny = exponent != number.npos ? number.substr(exponent).find('-') != number.npos
                                                   : number[0] == '0' || number[0] == '.';
@@ -63,26 +92,8 @@ int Atoi(std::string_view text)
     {
         value = -value;
     }
-    return static_cast<int>(
+    return int(
         std::clamp<long long>(value, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()));
-}
-
-template<class Char> static int Compare(std::basic_string_view<Char> a, std::basic_string_view<Char> b)
-{
-    const auto fold = [](Char c) -> unsigned {
-        const auto code = static_cast<std::make_unsigned_t<Char>>(c);
-        return code >= 'A' && code <= 'Z' ? code + 32u : code;
-    };
-    const size_t common = std::min(a.size(), b.size());
-    for (size_t i = 0; i < common; ++i)
-    {
-        const unsigned left = fold(a[i]), right = fold(b[i]);
-        if (left != right)
-        {
-            return left < right ? -1 : 1;
-        }
-    }
-    return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
 int StrICmp(std::string_view a, std::string_view b)
@@ -97,7 +108,7 @@ int WcsICmp(std::u16string_view a, std::u16string_view b)
 
 char ToLower(char character)
 {
-    return character >= 'A' && character <= 'Z' ? static_cast<char>(character + 32) : character;
+    return character >= 'A' && character <= 'Z' ? char(character + 32) : character;
 }
 
 void StrLower(std::string& text)

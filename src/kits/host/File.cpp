@@ -31,18 +31,20 @@ struct Folders
 
 }
 
-static Folders& Get()
+namespace
+{
+Folders& Get()
 {
     static Folders& folders = *new Folders; // log and crash reports still ask while the program ends
     return folders;
 }
 
-static bool Exists(const std::string& path)
+bool Exists(const std::string& path)
 {
     return access(path.c_str(), F_OK) == 0;
 }
 
-static bool IsFolder(const std::string& path)
+bool IsFolder(const std::string& path)
 {
     struct stat info
     {};
@@ -50,7 +52,7 @@ static bool IsFolder(const std::string& path)
 }
 
 /// With all folders above it.
-static bool MakeFolder(const std::string& path)
+bool MakeFolder(const std::string& path)
 {
     for (size_t slash = path.find('/', 1); slash != path.npos; slash = path.find('/', slash + 1))
     {
@@ -60,7 +62,7 @@ static bool MakeFolder(const std::string& path)
     return IsFolder(path);
 }
 
-static bool UseAsUserFolder(std::string path)
+bool UseAsUserFolder(std::string path)
 {
     if (path.empty())
     {
@@ -82,7 +84,7 @@ static bool UseAsUserFolder(std::string path)
     return true;
 }
 
-static std::string HomeFolder()
+std::string HomeFolder()
 {
     if (const char* home = std::getenv("HOME"); home && *home)
     {
@@ -90,6 +92,7 @@ static std::string HomeFolder()
     }
     const passwd* entry = getpwuid(getuid());
     return entry && entry->pw_dir ? entry->pw_dir : "/tmp";
+}
 }
 
 bool Setup(const char* title)
@@ -142,14 +145,17 @@ std::string GetPathExe()
     {
         return "./";
     }
-    const std::string_view whole(path, static_cast<size_t>(length));
+    const std::string_view whole(path, size_t(length));
     return std::string(whole.substr(0, whole.rfind('/') + 1));
 }
 
-static std::string UserFolder()
+namespace
+{
+std::string UserFolder()
 {
     std::lock_guard lock(Get().mutex);
     return Get().user;
+}
 }
 
 std::u16string GetPathUserStorage()
@@ -196,15 +202,17 @@ struct NameTable
     std::unordered_map<std::string, std::string> names;
 };
 
+namespace
+{
 /// A change within this time after another may leave the folder's time as it was.
-static constexpr int64_t ClockStep = 20'000'000; // nanoseconds
+constexpr int64_t ClockStep = 20'000'000; // nanoseconds
 
-static int64_t Nanoseconds(const timespec& time)
+int64_t Nanoseconds(const timespec& time)
 {
     return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
 }
 
-static NameTable ReadNames(const std::string& folder, const struct stat& info)
+NameTable ReadNames(const std::string& folder, const struct stat& info)
 {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
@@ -233,7 +241,7 @@ static NameTable ReadNames(const std::string& folder, const struct stat& info)
 /// The entry of the folder that equals the name but for case; the first in byte order if there are several. A
 /// match opens thousands of files by names in any case, so each folder is read once and again after it
 /// changed.
-static std::string FindInAnyCase(const std::string& where, std::string_view name)
+std::string FindInAnyCase(const std::string& where, std::string_view name)
 {
     static std::mutex& mutex = *new std::mutex;
     static auto& tables = *new std::map<std::pair<dev_t, ino_t>, NameTable>;
@@ -256,6 +264,7 @@ static std::string FindInAnyCase(const std::string& where, std::string_view name
     Crt::StrLower(key);
     const auto found = table.names.find(key);
     return found == table.names.end() ? std::string() : found->second;
+}
 }
 
 std::string ResolvePath(std::string_view path)

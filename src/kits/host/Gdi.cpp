@@ -23,16 +23,18 @@ extern "C" [[gnu::weak]] const char* __lsan_default_suppressions()
 namespace Gdi
 {
 
-static constexpr int kDefaultHeight = 12;
-static constexpr int kLargestHeight = 1000;
+namespace
+{
+constexpr int kDefaultHeight = 12;
+constexpr int kLargestHeight = 1000;
 
 /// 26.6 fixed point to whole pixels.
-static int Round(FT_Pos value)
+int Round(FT_Pos value)
 {
-    return static_cast<int>((value + 32) >> 6);
+    return int((value + 32) >> 6);
 }
 
-static FT_Library GetLibrary()
+FT_Library GetLibrary()
 {
     static FT_Library library = [] {
         FT_Library made = nullptr;
@@ -40,9 +42,6 @@ static FT_Library GetLibrary()
     }();
     return library;
 }
-
-namespace
-{
 
 void SetHeight(FT_Face face, int height)
 {
@@ -136,18 +135,6 @@ private:
     int mBaseline = 0; // pixels below the cell's top
 };
 
-}
-
-struct Context::Data
-{
-    int width, height;
-    std::vector<uint8_t> pixels;
-    const Face* font = nullptr;
-};
-
-namespace
-{
-
 using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 
 /// The installed face that comes nearest to the pattern. False without any face.
@@ -169,8 +156,14 @@ bool Match(const Pattern& wanted, bool bold, std::string& file, int& index, Patt
     FcPatternGetInteger(found.get(), FC_INDEX, 0, &index);
     return true;
 }
-
 }
+
+struct Context::Data
+{
+    int width, height;
+    std::vector<uint8_t> pixels;
+    const Face* font = nullptr;
+};
 
 bool FindFaceFile(char32_t character, bool bold, std::string& file, int& index)
 {
@@ -209,7 +202,7 @@ std::unique_ptr<Font> Font::Create(int cellHeight, bool bold, const char* faceNa
 
 Context::Context(int width, int height) : mData(new Data{std::max(width, 0), std::max(height, 0), {}})
 {
-    mData->pixels.resize(static_cast<size_t>(mData->width) * static_cast<size_t>(mData->height));
+    mData->pixels.resize(size_t(mData->width) * size_t(mData->height));
 }
 
 Context::~Context() = default;
@@ -273,10 +266,10 @@ bool Context::TextOut(int x, int y, std::u16string_view text)
     {
         const int width = data.font->GetWidth(character);
         const FT_GlyphSlot glyph = width ? data.font->Draw(character) : nullptr;
-        for (int row = 0; glyph && row < static_cast<int>(glyph->bitmap.rows); ++row)
+        for (int row = 0; glyph && row < int(glyph->bitmap.rows); ++row)
         {
             const int toY = y + data.font->GetBaseline() - glyph->bitmap_top + row;
-            for (int column = 0; column < static_cast<int>(glyph->bitmap.width); ++column)
+            for (int column = 0; column < int(glyph->bitmap.width); ++column)
             {
                 const int toX = x + glyph->bitmap_left + column;
                 if (toX < 0 || toX >= data.width || toY < 0 || toY >= data.height)

@@ -53,7 +53,9 @@ bool GUIDToString(char* out, size_t size, const char* guidText, bool braces)
     return false;
 }
 
-static int HexDigit(char c)
+namespace
+{
+int HexDigit(char c)
 {
     if (c >= '0' && c <= '9')
     {
@@ -61,6 +63,7 @@ static int HexDigit(char c)
     }
     c |= 32;
     return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+}
 }
 
 bool GUIDFromString(std::string_view text, GUID& out)
@@ -91,13 +94,13 @@ bool GUIDFromString(std::string_view text, GUID& out)
         {
             return false;
         }
-        bytes[count++] = static_cast<uint8_t>(high * 16 + low);
+        bytes[count++] = uint8_t(high * 16 + low);
         i += 2;
     }
 
     out.Data1 = uint32_t{bytes[0]} << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
-    out.Data2 = static_cast<uint16_t>(bytes[4] << 8 | bytes[5]);
-    out.Data3 = static_cast<uint16_t>(bytes[6] << 8 | bytes[7]);
+    out.Data2 = uint16_t(bytes[4] << 8 | bytes[5]);
+    out.Data3 = uint16_t(bytes[6] << 8 | bytes[7]);
     std::memcpy(out.Data4, bytes + 8, 8);
     return true;
 }

@@ -15,7 +15,6 @@ namespace Plat::Ime
 
 namespace
 {
-
 constexpr char kFont[] = "UI";
 
 struct Colour
@@ -42,13 +41,43 @@ struct State
     size_t targetStart = 0, targetEnd = 0; // units of the composition
 };
 
-}
+State gState;
 
-static State gState;
-
-static Colour ToColour(const float c[4])
+Colour ToColour(const float c[4])
 {
     return {{c[0], c[1], c[2], c[3]}};
+}
+
+void CancelComposition()
+{
+    if (!gState.composition.empty())
+    {
+        SDL_ClearComposition();
+    }
+    gState.composition.clear();
+}
+
+/// Where a character of the composition begins, in units.
+size_t UnitOf(std::u16string_view text, int character)
+{
+    size_t position = 0;
+    for (; character > 0 && position < text.size(); --character)
+    {
+        Fault::NextChar(text, position);
+    }
+    return position;
+}
+
+void FillBox(float left, float top, float right, float bottom, const Colour& colour)
+{
+    const float alpha = colour.c[3] * float(255 - gState.style.translucence) / 255.0f;
+    const auto corner = [&](float x, float y) {
+        return ImeVertex{x, y, {colour.c[0], colour.c[1], colour.c[2], alpha}};
+    };
+    const ImeVertex box[6] = {corner(left, top),     corner(right, top),   corner(right, bottom),
+                              corner(right, bottom), corner(left, bottom), corner(left, top)};
+    gState.renderer->DrawTriangles(box, 6);
+}
 }
 
 bool Initialize(Render2DInterface* renderer)
@@ -102,15 +131,6 @@ void SetCompColorText(const float colour[4])
     gState.next.text = ToColour(colour);
 }
 
-static void CancelComposition()
-{
-    if (!gState.composition.empty())
-    {
-        SDL_ClearComposition();
-    }
-    gState.composition.clear();
-}
-
 void SetFocus(bool allowed, float x, float y, float height)
 {
     gState.allowed = allowed && !gState.disabled;
@@ -123,10 +143,8 @@ void SetFocus(bool allowed, float x, float y, float height)
     }
     if (Window::GetSDLWindow())
     {
-        const auto width = static_cast<float>(Window::GetWidth()),
-                   lines = static_cast<float>(Window::GetHeight());
-        const SDL_Rect caret{static_cast<int>(x * width), static_cast<int>(y * lines), 1,
-                             std::max(1, static_cast<int>(height * lines))};
+        const auto width = float(Window::GetWidth()), lines = float(Window::GetHeight());
+        const SDL_Rect caret{int(x * width), int(y * lines), 1, std::max(1, int(height * lines))};
         SDL_SetTextInputRect(&caret);
     }
 }
@@ -136,17 +154,6 @@ void Disable()
     gState.disabled = true;
     gState.allowed = false;
     CancelComposition();
-}
-
-/// Where a character of the composition begins, in units.
-static size_t UnitOf(std::u16string_view text, int character)
-{
-    size_t position = 0;
-    for (; character > 0 && position < text.size(); --character)
-    {
-        Fault::NextChar(text, position);
-    }
-    return position;
 }
 
 void TakeEvent(const SDL_Event& event)
@@ -167,17 +174,6 @@ void TakeEvent(const SDL_Event& event)
     {
         CancelComposition();
     }
-}
-
-static void FillBox(float left, float top, float right, float bottom, const Colour& colour)
-{
-    const float alpha = colour.c[3] * static_cast<float>(255 - gState.style.translucence) / 255.0f;
-    const auto corner = [&](float x, float y) {
-        return ImeVertex{x, y, {colour.c[0], colour.c[1], colour.c[2], alpha}};
-    };
-    const ImeVertex box[6] = {corner(left, top),     corner(right, top),   corner(right, bottom),
-                              corner(right, bottom), corner(left, bottom), corner(left, top)};
-    gState.renderer->DrawTriangles(box, 6);
 }
 
 void Render()

@@ -20,7 +20,6 @@ namespace Plat::Input
 
 namespace
 {
-
 constexpr int kFocusLost = -1; // between the event types of the pending list: every key was let go
 constexpr int kKeyCount = Key_WheelRight + 1;
 
@@ -44,12 +43,10 @@ struct State
     CursorHandle selected = 0;
 };
 
-}
+State gState;
+std::map<CursorHandle, Cursor> gCursors;
 
-static State gState;
-static std::map<CursorHandle, Cursor> gCursors;
-
-static InputKey KeyOf(SDL_Scancode code)
+InputKey KeyOf(SDL_Scancode code)
 {
     const auto offset = [code](int key, SDL_Scancode first) {
         return static_cast<InputKey>(key + code - first);
@@ -127,7 +124,7 @@ static InputKey KeyOf(SDL_Scancode code)
     return found == others.end() ? Key_None : static_cast<InputKey>(found->second);
 }
 
-static InputKey KeyOfButton(int button)
+InputKey KeyOfButton(int button)
 {
     switch (button)
     {
@@ -147,7 +144,7 @@ static InputKey KeyOfButton(int button)
 }
 
 /// Where the frame lies among the pointer's coordinates; width and height reach to its last pixel.
-static Window::Area GetPointerArea()
+Window::Area GetPointerArea()
 {
     int width = 0, height = 0;
     if (SDL_Window* window = Window::GetSDLWindow())
@@ -158,7 +155,7 @@ static Window::Area GetPointerArea()
     return {area.x, area.y, std::max(area.width - 1, 1), std::max(area.height - 1, 1)};
 }
 
-static InputEvent MakeEvent(int type, int device, InputKey key)
+InputEvent MakeEvent(int type, int device, InputKey key)
 {
     InputEvent event;
     event.type = type;
@@ -167,17 +164,17 @@ static InputEvent MakeEvent(int type, int device, InputKey key)
     return event;
 }
 
-static InputEvent MakeMouseEvent(int type, InputKey key, int x, int y)
+InputEvent MakeMouseEvent(int type, InputKey key, int x, int y)
 {
     InputEvent event = MakeEvent(type, 0, key);
     const Window::Area area = GetPointerArea();
     const bool isWay = gState.frozen && type == InputEvent::Move;
-    event.x = static_cast<float>(isWay ? x : x - area.x) / static_cast<float>(area.width);
-    event.y = static_cast<float>(isWay ? y : y - area.y) / static_cast<float>(area.height);
+    event.x = float(isWay ? x : x - area.x) / float(area.width);
+    event.y = float(isWay ? y : y - area.y) / float(area.height);
     return event;
 }
 
-static void TakeMove(const SDL_MouseMotionEvent& motion)
+void TakeMove(const SDL_MouseMotionEvent& motion)
 {
     const bool frozen = gState.frozen;
     const InputEvent event = MakeMouseEvent(InputEvent::Move, Key_None, frozen ? motion.xrel : motion.x,
@@ -193,7 +190,7 @@ static void TakeMove(const SDL_MouseMotionEvent& motion)
     }
 }
 
-static void TakeText(std::string_view text)
+void TakeText(std::string_view text)
 {
     bool typed = gState.canType;
     for (size_t position = 0; position < text.size();)
@@ -209,7 +206,7 @@ static void TakeText(std::string_view text)
     }
 }
 
-static void TakeKey(const SDL_KeyboardEvent& key)
+void TakeKey(const SDL_KeyboardEvent& key)
 {
     const InputKey code = KeyOf(key.keysym.scancode);
     if (code == Key_None)
@@ -221,7 +218,7 @@ static void TakeKey(const SDL_KeyboardEvent& key)
     gState.pending.push_back(event);
 }
 
-static void TakeButton(const SDL_MouseButtonEvent& button)
+void TakeButton(const SDL_MouseButtonEvent& button)
 {
     const InputKey code = KeyOfButton(button.button);
     if (code == Key_None)
@@ -234,7 +231,7 @@ static void TakeButton(const SDL_MouseButtonEvent& button)
     gState.pending.push_back(event);
 }
 
-static void TakeWheel(float notches, InputKey forwards, InputKey backwards)
+void TakeWheel(float notches, InputKey forwards, InputKey backwards)
 {
     if (notches == 0)
     {
@@ -245,11 +242,81 @@ static void TakeWheel(float notches, InputKey forwards, InputKey backwards)
     gState.pending.push_back(event);
 }
 
-static bool CanType(const InputEvent& event)
+bool CanType(const InputEvent& event)
 {
     const bool isPrintable = event.key >= ' ' && event.key < 127;
     return event.type == InputEvent::Press &&
            (isPrintable || (event.key >= Key_Pad0 && event.key <= Key_PadStar));
+}
+
+int32_t GetModifiers()
+{
+    return (gState.held[Key_Control] ? InputEvent::Control : 0) |
+           (gState.held[Key_Shift] ? InputEvent::Shift : 0) | (gState.held[Key_Alt] ? InputEvent::Alt : 0);
+}
+
+/// Moves pointer and held keys and appends the event to those that can be popped.
+void Deliver(InputEvent event)
+{
+    const bool isMove = event.type == InputEvent::Move;
+    if (isMove && gState.frozen)
+    {
+        gState.events.push_back(event);
+        return;
+    }
+
+    if (event.device == 0 && !gState.frozen && (isMove || event.x != 0 || event.y != 0))
+    {
+        gState.x = std::clamp(event.x, 0.0f, 1.0f);
+        gState.y = std::clamp(event.y, 0.0f, 1.0f);
+    }
+    event.x = gState.x;
+    event.y = gState.y;
+
+    const bool hasKey = event.key > Key_None && event.key < kKeyCount;
+    if (event.type == InputEvent::Press && hasKey)
+    {
+        event.repeat |= gState.held[event.key];
+        gState.held.set(event.key);
+    }
+    else if (event.type == InputEvent::Release && hasKey)
+    {
+        gState.held.reset(event.key);
+    }
+    event.modifiers = GetModifiers();
+    gState.events.push_back(event);
+}
+
+void ReleaseAllKeys()
+{
+    for (int key = 0; key < kKeyCount; ++key)
+    {
+        if (gState.held[key])
+        {
+            Deliver(MakeEvent(InputEvent::Release, key >= Key_MouseLeft ? 0 : 1, static_cast<InputKey>(key)));
+        }
+    }
+}
+
+void ApplyVisibility()
+{
+    if (Window::GetSDLWindow())
+    {
+        SDL_ShowCursor(gState.visibility <= 0 && !gState.frozen ? SDL_ENABLE : SDL_DISABLE);
+    }
+}
+
+SDL_Cursor* MakeSystemCursor(const CursorDesc& cursor)
+{
+    std::vector<uint32_t> rows = GetRows(cursor);
+    SDL_Surface* surface =
+        SDL_CreateRGBSurfaceWithFormatFrom(rows.data(), 32, 32, 32, 32 * 4, SDL_PIXELFORMAT_ARGB8888);
+    SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, std::clamp(cursor.hotspotX, 0, 31),
+                                                       std::clamp(cursor.hotspotY, 0, 31))
+                               : nullptr;
+    SDL_FreeSurface(surface);
+    return made;
+}
 }
 
 void TakeEvent(const SDL_Event& event)
@@ -291,55 +358,6 @@ void TakeEvent(const SDL_Event& event)
         break;
     }
     gState.canType = event.type == SDL_KEYDOWN && !gState.pending.empty() && CanType(gState.pending.back());
-}
-
-static int32_t GetModifiers()
-{
-    return (gState.held[Key_Control] ? InputEvent::Control : 0) |
-           (gState.held[Key_Shift] ? InputEvent::Shift : 0) | (gState.held[Key_Alt] ? InputEvent::Alt : 0);
-}
-
-/// Moves pointer and held keys and appends the event to those that can be popped.
-static void Deliver(InputEvent event)
-{
-    const bool isMove = event.type == InputEvent::Move;
-    if (isMove && gState.frozen)
-    {
-        gState.events.push_back(event);
-        return;
-    }
-
-    if (event.device == 0 && !gState.frozen && (isMove || event.x != 0 || event.y != 0))
-    {
-        gState.x = std::clamp(event.x, 0.0f, 1.0f);
-        gState.y = std::clamp(event.y, 0.0f, 1.0f);
-    }
-    event.x = gState.x;
-    event.y = gState.y;
-
-    const bool hasKey = event.key > Key_None && event.key < kKeyCount;
-    if (event.type == InputEvent::Press && hasKey)
-    {
-        event.repeat |= gState.held[event.key];
-        gState.held.set(event.key);
-    }
-    else if (event.type == InputEvent::Release && hasKey)
-    {
-        gState.held.reset(event.key);
-    }
-    event.modifiers = GetModifiers();
-    gState.events.push_back(event);
-}
-
-static void ReleaseAllKeys()
-{
-    for (int key = 0; key < kKeyCount; ++key)
-    {
-        if (gState.held[key])
-        {
-            Deliver(MakeEvent(InputEvent::Release, key >= Key_MouseLeft ? 0 : 1, static_cast<InputKey>(key)));
-        }
-    }
 }
 
 void Poll()
@@ -433,16 +451,8 @@ void SetCursorPos(float x, float y)
     if (SDL_Window* window = Window::GetSDLWindow())
     {
         const Window::Area area = GetPointerArea();
-        SDL_WarpMouseInWindow(window, area.x + static_cast<int>(std::lround(gState.x * float(area.width))),
-                              area.y + static_cast<int>(std::lround(gState.y * float(area.height))));
-    }
-}
-
-static void ApplyVisibility()
-{
-    if (Window::GetSDLWindow())
-    {
-        SDL_ShowCursor(gState.visibility <= 0 && !gState.frozen ? SDL_ENABLE : SDL_DISABLE);
+        SDL_WarpMouseInWindow(window, area.x + int(std::lround(gState.x * float(area.width))),
+                              area.y + int(std::lround(gState.y * float(area.height))));
     }
 }
 
@@ -513,18 +523,6 @@ std::vector<uint32_t> GetRows(const CursorDesc& cursor)
         }
     }
     return rows;
-}
-
-static SDL_Cursor* MakeSystemCursor(const CursorDesc& cursor)
-{
-    std::vector<uint32_t> rows = GetRows(cursor);
-    SDL_Surface* surface =
-        SDL_CreateRGBSurfaceWithFormatFrom(rows.data(), 32, 32, 32, 32 * 4, SDL_PIXELFORMAT_ARGB8888);
-    SDL_Cursor* made = surface ? SDL_CreateColorCursor(surface, std::clamp(cursor.hotspotX, 0, 31),
-                                                       std::clamp(cursor.hotspotY, 0, 31))
-                               : nullptr;
-    SDL_FreeSurface(surface);
-    return made;
 }
 
 CursorHandle CreateCursor(const CursorDesc& cursor)

@@ -11,7 +11,6 @@ namespace Plat::Input
 
 namespace
 {
-
 struct KeyName
 {
     InputKey key;
@@ -93,9 +92,7 @@ constexpr KeyName kNames[] = {
 /// Caps of a US keyboard that carry no letter.
 constexpr std::string_view kSigns = "0123456789`-=[]\\;',./";
 
-}
-
-static InputKey FindKey(std::string_view name)
+InputKey FindKey(std::string_view name)
 {
     if (name.size() == 1)
     {
@@ -115,6 +112,19 @@ static InputKey FindKey(std::string_view name)
         }
     }
     return Key_None;
+}
+
+std::string GetKeyName(InputKey key)
+{
+    for (const KeyName& entry : kNames)
+    {
+        if (entry.key == key)
+        {
+            return std::string(entry.name);
+        }
+    }
+    return key > ' ' && key < 127 ? std::string(1, char(key)) : std::string();
+}
 }
 
 ComboKey GetComboKeyFromName(const char* name)
@@ -139,18 +149,6 @@ ComboKey GetComboKeyFromName(const char* name)
         combo.keys[combo.count++] = key;
     }
     return combo;
-}
-
-static std::string GetKeyName(InputKey key)
-{
-    for (const KeyName& entry : kNames)
-    {
-        if (entry.key == key)
-        {
-            return std::string(entry.name);
-        }
-    }
-    return key > ' ' && key < 127 ? std::string(1, static_cast<char>(key)) : std::string();
 }
 
 std::string GetComboKeyName(const ComboKey& combo)

@@ -16,17 +16,19 @@
 namespace Plat::Logger
 {
 
-static int gFile = -1;
-static int gWindow[4] = {};
+namespace
+{
+int gFile = -1;
+int gWindow[4] = {};
 
-static void WriteLine(const dbRecord& record, void*)
+void WriteLine(const dbRecord& record, void*)
 {
     std::string line;
     if (record.kind != dbRecord::PlainTrace)
     {
-        const LocalTime time = Time::ToLocal(static_cast<int64_t>(record.microseconds / 1'000'000));
+        const LocalTime time = Time::ToLocal(int64_t(record.microseconds / 1'000'000));
         Fault::Append(line, "%02d:%02d:%02d.%03d ", time.hour, time.minute, time.second,
-                      static_cast<int>(record.microseconds / 1000 % 1000));
+                      int(record.microseconds / 1000 % 1000));
     }
     line += record.text;
     line += '\n';
@@ -34,7 +36,7 @@ static void WriteLine(const dbRecord& record, void*)
 }
 
 /// The file, locked for this process and empty, or -1.
-static int Open(const std::string& path)
+int Open(const std::string& path)
 {
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     if (file < 0)
@@ -50,6 +52,7 @@ static int Open(const std::string& path)
         return -1;
     }
     return file;
+}
 }
 
 bool LogFileCreate(std::u16string_view name)

@@ -24,15 +24,12 @@ namespace Plat
 
 namespace
 {
-
 struct Processor
 {
     uint32_t family = 0, model = 0, stepping = 0, megahertz = 0, cores = 0;
 };
 
-}
-
-static Processor ReadProcessor()
+Processor ReadProcessor()
 {
     Processor processor;
     std::set<std::pair<int, int>> cores; // package and core within it
@@ -48,7 +45,7 @@ static Processor ReadProcessor()
         }
         const std::string name = line.substr(0, line.find_last_not_of(" \t", colon - 1) + 1);
         const double value = Crt::Atof(std::string_view(line).substr(colon + 1));
-        const auto number = static_cast<uint32_t>(std::clamp(value, 0.0, 1e9));
+        const auto number = uint32_t(std::clamp(value, 0.0, 1e9));
         if (name == "cpu family")
         {
             processor.family = number;
@@ -67,14 +64,14 @@ static Processor ReadProcessor()
         }
         else if (name == "physical id")
         {
-            package = static_cast<int>(number);
+            package = int(number);
         }
         else if (name == "core id")
         {
-            cores.emplace(package, static_cast<int>(number));
+            cores.emplace(package, int(number));
         }
     }
-    processor.cores = static_cast<uint32_t>(cores.size());
+    processor.cores = uint32_t(cores.size());
 
     uint32_t kilohertz = 0; // of the fastest gear; the value above is the present one
     if (std::ifstream("/sys/devices/system/cpu/cpu0/cpufreq/cpuinfo_max_freq") >> kilohertz)
@@ -84,10 +81,39 @@ static Processor ReadProcessor()
     return processor;
 }
 
-static const Processor& GetProcessor()
+const Processor& GetProcessor()
 {
     static const Processor processor = ReadProcessor();
     return processor;
+}
+
+/// Reads "Name:   1234 kB" from one of the kernel's tables.
+bool ReadMegabytes(const char* table, std::string_view name, uint32_t& megabytes)
+{
+    std::ifstream file(table);
+    for (std::string line; std::getline(file, line);)
+    {
+        if (!line.starts_with(name) || line.size() <= name.size() || line[name.size()] != ':')
+        {
+            continue;
+        }
+        megabytes = uint32_t(Crt::Atof(std::string_view(line).substr(name.size() + 1)) / 1024);
+        return true;
+    }
+    return false;
+}
+
+bool GetFreeBytes(const std::string& folder, uint64_t& bytes)
+{
+    struct statvfs info
+    {};
+    if (statvfs(folder.c_str(), &info) != 0)
+    {
+        return false;
+    }
+    bytes = uint64_t{info.f_bavail} * info.f_frsize;
+    return true;
+}
 }
 
 uint32_t GetProcessorArchitecture()
@@ -128,22 +154,6 @@ uint32_t GetPhysicalProcessorCount()
 namespace System
 {
 
-/// Reads "Name:   1234 kB" from one of the kernel's tables.
-static bool ReadMegabytes(const char* table, std::string_view name, uint32_t& megabytes)
-{
-    std::ifstream file(table);
-    for (std::string line; std::getline(file, line);)
-    {
-        if (!line.starts_with(name) || line.size() <= name.size() || line[name.size()] != ':')
-        {
-            continue;
-        }
-        megabytes = static_cast<uint32_t>(Crt::Atof(std::string_view(line).substr(name.size() + 1)) / 1024);
-        return true;
-    }
-    return false;
-}
-
 bool GetPhysicalMemoryTotal(uint32_t& megabytes)
 {
     return ReadMegabytes("/proc/meminfo", "MemTotal", megabytes);
@@ -167,7 +177,7 @@ bool GetVirtualAddressSpaceTotal(uint32_t& megabytes)
     {
         return false;
     }
-    megabytes = static_cast<uint32_t>(std::min<uint64_t>(limit.rlim_cur, kUserSpace) >> 20);
+    megabytes = uint32_t(std::min<uint64_t>(limit.rlim_cur, kUserSpace) >> 20);
     return true;
 }
 
@@ -214,18 +224,6 @@ bool GetUsersLocale(std::string& out)
         }
         break;
     }
-    return true;
-}
-
-static bool GetFreeBytes(const std::string& folder, uint64_t& bytes)
-{
-    struct statvfs info
-    {};
-    if (statvfs(folder.c_str(), &info) != 0)
-    {
-        return false;
-    }
-    bytes = uint64_t{info.f_bavail} * info.f_frsize;
     return true;
 }
 

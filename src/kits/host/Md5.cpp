@@ -5,9 +5,12 @@
 namespace Plat
 {
 
-static EVP_MD_CTX* Context(void* context)
+namespace
+{
+EVP_MD_CTX* Context(void* context)
 {
     return static_cast<EVP_MD_CTX*>(context);
+}
 }
 
 Md5Stream::Md5Stream() : mContext(EVP_MD_CTX_new())

@@ -18,10 +18,12 @@
 namespace Plat
 {
 
-static constexpr size_t kMaxMessage = 8192; // bytes
+namespace
+{
+constexpr size_t kMaxMessage = 8192; // bytes
 
 /// Where the pipe of that name lies; empty when the folder isn't safe or the name isn't one.
-static std::string GetPath(const char16_t* name)
+std::string GetPath(const char16_t* name)
 {
     const std::string full = Fault::ToNarrow(name);
     const std::string last = full.substr(full.find_last_of("/\\") + 1);
@@ -41,7 +43,7 @@ static std::string GetPath(const char16_t* name)
     return isOurs ? folder + "/" + last : std::string();
 }
 
-static bool ToAddress(const std::string& path, sockaddr_un& address)
+bool ToAddress(const std::string& path, sockaddr_un& address)
 {
     address = {};
     address.sun_family = AF_UNIX;
@@ -54,7 +56,7 @@ static bool ToAddress(const std::string& path, sockaddr_un& address)
 }
 
 /// A connected socket or -1.
-static int ConnectTo(const std::string& path)
+int ConnectTo(const std::string& path)
 {
     sockaddr_un address;
     if (!ToAddress(path, address))
@@ -71,6 +73,7 @@ static int ConnectTo(const std::string& path)
         close(made);
     }
     return -1;
+}
 }
 
 MessagePipe::MessagePipe() = default;
@@ -118,7 +121,7 @@ int MessagePipe::Receive(std::u16string& text)
         Close();
         return Broken;
     }
-    text.assign(message, static_cast<size_t>(size) / sizeof(char16_t));
+    text.assign(message, size_t(size) / sizeof(char16_t));
     if (!text.empty() && text.back() == 0)
     {
         text.pop_back();

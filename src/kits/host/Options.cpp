@@ -16,27 +16,29 @@
 namespace Plat::Options
 {
 
+namespace
+{
 /// By lower-case name.
-static std::map<std::string, std::string>& Values()
+std::map<std::string, std::string>& Values()
 {
     static auto& values = *new std::map<std::string, std::string>;
     return values;
 }
 
-static std::string Key(std::string_view name)
+std::string Key(std::string_view name)
 {
     std::string key(name);
     Crt::StrLower(key);
     return key;
 }
 
-static std::string ReadAll(const std::string& path)
+std::string ReadAll(const std::string& path)
 {
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-static std::vector<std::string> SplitFile(std::string_view text)
+std::vector<std::string> SplitFile(std::string_view text)
 {
     std::vector<std::string> words;
     std::string word;
@@ -81,7 +83,7 @@ static std::vector<std::string> SplitFile(std::string_view text)
     return words;
 }
 
-static std::vector<std::string> SplitCommandLine()
+std::vector<std::string> SplitCommandLine()
 {
     const std::string text = ReadAll("/proc/self/cmdline");
     std::vector<std::string> words;
@@ -98,12 +100,12 @@ static std::vector<std::string> SplitCommandLine()
     return words;
 }
 
-static bool IsValue(std::string_view word)
+bool IsValue(std::string_view word)
 {
     return word.empty() || word[0] != '-' || (word.size() > 1 && word[1] >= '0' && word[1] <= '9');
 }
 
-static void Take(const std::vector<std::string>& words, std::span<const std::string_view> switches)
+void Take(const std::vector<std::string>& words, std::span<const std::string_view> switches)
 {
     for (size_t i = 0; i < words.size(); ++i)
     {
@@ -131,6 +133,13 @@ static void Take(const std::vector<std::string>& words, std::span<const std::str
     }
 }
 
+const std::string* Find(const char* name)
+{
+    const auto found = Values().find(Key(name));
+    return found == Values().end() ? nullptr : &found->second;
+}
+}
+
 bool Setup(const char* file, std::span<const std::string_view> switches)
 {
     File::EnterFilesRoot();
@@ -146,12 +155,6 @@ bool Setup(const char* file, std::span<const std::string_view> switches)
 void Shutdown()
 {
     Values().clear();
-}
-
-static const std::string* Find(const char* name)
-{
-    const auto found = Values().find(Key(name));
-    return found == Values().end() ? nullptr : &found->second;
 }
 
 bool Exist(const char* name)

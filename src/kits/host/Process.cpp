@@ -47,7 +47,7 @@ bool Process::IsRunning()
 
 uint32_t GetCurrentProcessId()
 {
-    return static_cast<uint32_t>(getpid());
+    return uint32_t(getpid());
 }
 
 }

@@ -20,29 +20,133 @@
 namespace sock
 {
 
-static constexpr int kInvalid = 10022;
-static constexpr int kWouldBlock = 10035;
-static constexpr int kNotSocket = 10038;
-static constexpr int kTooLong = 10040;
-static constexpr int kReset = 10054;
+namespace
+{
+constexpr int kInvalid = 10022;
+constexpr int kWouldBlock = 10035;
+constexpr int kNotSocket = 10038;
+constexpr int kTooLong = 10040;
+constexpr int kReset = 10054;
 
-static thread_local int tLastError = 0;
+thread_local int tLastError = 0;
 
 /// Remembers the reason and answers -1.
-static int Fail(int code)
+int Fail(int code)
 {
     tLastError = code;
     return -1;
 }
 
-static int FailByErrno()
+int FailByErrno()
 {
     return Fail(CodeFromErrno(errno));
 }
 
-static bool Check(int result)
+bool Check(int result)
 {
     return result >= 0 || FailByErrno() >= 0;
+}
+
+sockaddr_in ToSystem(const Address& address)
+{
+    sockaddr_in result{};
+    result.sin_family = AF_INET;
+    result.sin_addr.s_addr = address.ip;
+    result.sin_port = htons(address.port);
+    return result;
+}
+
+Address FromSystem(const sockaddr_in& address)
+{
+    return {address.sin_addr.s_addr, ntohs(address.sin_port)};
+}
+
+sockaddr* Raw(sockaddr_in& address)
+{
+    return reinterpret_cast<sockaddr*>(&address);
+}
+
+/// Routers may cut datagrams that are too long for the next line. By default Linux forbids them to, and where
+/// their complaints don't come back, long datagrams never arrive. Besides, a burst of them should find room
+/// here.
+void PrepareForDatagrams(int socket)
+{
+    const int never = IP_PMTUDISC_DONT, room = 1 << 20; // the system gives what it allows
+    setsockopt(socket, IPPROTO_IP, IP_MTU_DISCOVER, &never, sizeof never);
+    setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &room, sizeof room);
+}
+
+bool SetOption(Socket socket, int option)
+{
+    const int on = 1;
+    return Check(setsockopt(socket, SOL_SOCKET, option, &on, sizeof on));
+}
+
+bool IsTcp(Socket socket)
+{
+    int type = 0;
+    socklen_t size = sizeof type;
+    return getsockopt(socket, SOL_SOCKET, SO_TYPE, &type, &size) == 0 && type == SOCK_STREAM;
+}
+
+/// From one of this machine's addresses, which decides over which adapter a broadcast leaves.
+bool BroadcastFrom(uint32_t ip, Socket socket, const void* data, int size, const Address& to)
+{
+    sockaddr_in address = ToSystem(to);
+    iovec place{const_cast<void*>(data), size_t(std::max(size, 0))};
+    alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(in_pktinfo))> control{};
+    msghdr message{};
+    message.msg_name = &address;
+    message.msg_namelen = sizeof address;
+    message.msg_iov = &place;
+    message.msg_iovlen = 1;
+    message.msg_control = control.data();
+    message.msg_controllen = control.size();
+    cmsghdr* source = CMSG_FIRSTHDR(&message);
+    source->cmsg_level = IPPROTO_IP;
+    source->cmsg_type = IP_PKTINFO;
+    source->cmsg_len = CMSG_LEN(sizeof(in_pktinfo));
+    reinterpret_cast<in_pktinfo*>(CMSG_DATA(source))->ipi_spec_dst.s_addr = ip;
+    return sendmsg(socket, &message, MSG_NOSIGNAL) == size;
+}
+
+/// By itself the system uses the adapter that leads to the router, and none where there is no router.
+bool BroadcastEverywhere(Socket socket, const void* data, int size, const Address& to)
+{
+    std::vector<Interface> interfaces;
+    ListInterfaces(interfaces);
+    bool isSent = false;
+    for (const Interface& one : interfaces)
+    {
+        if ((one.flags & 7) == 3) // up, broadcasts, no loopback
+        {
+            isSent |= BroadcastFrom(one.ip, socket, data, size, to);
+        }
+    }
+    return isSent;
+}
+
+bool ResolveOurselves(const std::string& name, HostInfo& info)
+{
+    std::vector<Interface> interfaces;
+    if (!ListInterfaces(interfaces))
+    {
+        return false;
+    }
+    info = {name, {}, AF_INET, 4, {}};
+    for (const Interface& one : interfaces)
+    {
+        if ((one.flags & 5) == 1) // up and no loopback
+        {
+            info.addresses.push_back(one.ip);
+        }
+    }
+    if (info.addresses.empty())
+    {
+        info.addresses.push_back(htonl(INADDR_LOOPBACK));
+    }
+    return true;
+}
 }
 
 int Startup(int& versionLow, int& versionHigh)
@@ -148,35 +252,6 @@ int TakePendingError(Socket socket)
     return CodeFromErrno(error);
 }
 
-static sockaddr_in ToSystem(const Address& address)
-{
-    sockaddr_in result{};
-    result.sin_family = AF_INET;
-    result.sin_addr.s_addr = address.ip;
-    result.sin_port = htons(address.port);
-    return result;
-}
-
-static Address FromSystem(const sockaddr_in& address)
-{
-    return {address.sin_addr.s_addr, ntohs(address.sin_port)};
-}
-
-static sockaddr* Raw(sockaddr_in& address)
-{
-    return reinterpret_cast<sockaddr*>(&address);
-}
-
-/// Routers may cut datagrams that are too long for the next line. By default Linux forbids them to, and where
-/// their complaints don't come back, long datagrams never arrive. Besides, a burst of them should find room
-/// here.
-static void PrepareForDatagrams(int socket)
-{
-    const int never = IP_PMTUDISC_DONT, room = 1 << 20; // the system gives what it allows
-    setsockopt(socket, IPPROTO_IP, IP_MTU_DISCOVER, &never, sizeof never);
-    setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &room, sizeof room);
-}
-
 Socket Create(bool tcp)
 {
     const int made = socket(AF_INET, (tcp ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, 0);
@@ -200,19 +275,6 @@ void Close(Socket& socket)
     shutdown(socket, SHUT_RDWR);
     close(socket);
     socket = kNone;
-}
-
-static bool SetOption(Socket socket, int option)
-{
-    const int on = 1;
-    return Check(setsockopt(socket, SOL_SOCKET, option, &on, sizeof on));
-}
-
-static bool IsTcp(Socket socket)
-{
-    int type = 0;
-    socklen_t size = sizeof type;
-    return getsockopt(socket, SOL_SOCKET, SO_TYPE, &type, &size) == 0 && type == SOCK_STREAM;
 }
 
 bool Bind(Socket socket, uint16_t port, bool shared)
@@ -263,43 +325,6 @@ bool GetLocal(Socket socket, Address& address)
     return true;
 }
 
-/// From one of this machine's addresses, which decides over which adapter a broadcast leaves.
-static bool BroadcastFrom(uint32_t ip, Socket socket, const void* data, int size, const Address& to)
-{
-    sockaddr_in address = ToSystem(to);
-    iovec place{const_cast<void*>(data), static_cast<size_t>(std::max(size, 0))};
-    alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(in_pktinfo))> control{};
-    msghdr message{};
-    message.msg_name = &address;
-    message.msg_namelen = sizeof address;
-    message.msg_iov = &place;
-    message.msg_iovlen = 1;
-    message.msg_control = control.data();
-    message.msg_controllen = control.size();
-    cmsghdr* source = CMSG_FIRSTHDR(&message);
-    source->cmsg_level = IPPROTO_IP;
-    source->cmsg_type = IP_PKTINFO;
-    source->cmsg_len = CMSG_LEN(sizeof(in_pktinfo));
-    reinterpret_cast<in_pktinfo*>(CMSG_DATA(source))->ipi_spec_dst.s_addr = ip;
-    return sendmsg(socket, &message, MSG_NOSIGNAL) == size;
-}
-
-/// By itself the system uses the adapter that leads to the router, and none where there is no router.
-static bool BroadcastEverywhere(Socket socket, const void* data, int size, const Address& to)
-{
-    std::vector<Interface> interfaces;
-    ListInterfaces(interfaces);
-    bool isSent = false;
-    for (const Interface& one : interfaces)
-    {
-        if ((one.flags & 7) == 3) // up, broadcasts, no loopback
-        {
-            isSent |= BroadcastFrom(one.ip, socket, data, size, to);
-        }
-    }
-    return isSent;
-}
-
 int SendTo(Socket socket, const void* data, int size, const Address& to)
 {
     if (to.ip == INADDR_BROADCAST && BroadcastEverywhere(socket, data, size, to))
@@ -307,9 +332,9 @@ int SendTo(Socket socket, const void* data, int size, const Address& to)
         return size;
     }
     sockaddr_in address = ToSystem(to);
-    const ssize_t sent = sendto(socket, data, static_cast<size_t>(std::max(size, 0)), MSG_NOSIGNAL,
-                                Raw(address), sizeof address);
-    return sent >= 0 ? static_cast<int>(sent) : FailByErrno();
+    const ssize_t sent =
+        sendto(socket, data, size_t(std::max(size, 0)), MSG_NOSIGNAL, Raw(address), sizeof address);
+    return sent >= 0 ? int(sent) : FailByErrno();
 }
 
 int ReceiveFrom(Socket socket, void* data, int size, Address& from)
@@ -318,13 +343,13 @@ int ReceiveFrom(Socket socket, void* data, int size, Address& from)
     socklen_t addressSize = sizeof address;
     // With this flag the result is the datagram's own length.
     const ssize_t length =
-        recvfrom(socket, data, static_cast<size_t>(std::max(size, 0)), MSG_TRUNC, Raw(address), &addressSize);
+        recvfrom(socket, data, size_t(std::max(size, 0)), MSG_TRUNC, Raw(address), &addressSize);
     if (length < 0)
     {
         return errno == ECONNREFUSED ? Fail(kReset) : FailByErrno();
     }
     from = FromSystem(address);
-    return length <= size ? static_cast<int>(length) : Fail(kTooLong);
+    return length <= size ? int(length) : Fail(kTooLong);
 }
 
 /// Several datagrams as the system wants them described.
@@ -356,7 +381,7 @@ int SendMany(Socket socket, std::span<const Departure> departures)
         batch.Set(i, departures[i].datagram.data(), departures[i].datagram.size());
         batch.addresses[i] = ToSystem(departures[i].to);
     }
-    const int count = sendmmsg(socket, batch.headers.data(), static_cast<unsigned>(size), MSG_NOSIGNAL);
+    const int count = sendmmsg(socket, batch.headers.data(), unsigned(size), MSG_NOSIGNAL);
     return count >= 0 ? count : FailByErrno();
 }
 
@@ -366,11 +391,10 @@ int ReceiveMany(Socket socket, void* buffers, int size, std::span<Arrival> arriv
     const size_t room = std::min(arrivals.size(), Batch::MaxCount);
     for (size_t i = 0; i < room; ++i)
     {
-        const size_t stride = static_cast<size_t>(size);
+        const size_t stride = size_t(size);
         batch.Set(i, static_cast<char*>(buffers) + i * stride, stride);
     }
-    const int count =
-        recvmmsg(socket, batch.headers.data(), static_cast<unsigned>(room), MSG_DONTWAIT, nullptr);
+    const int count = recvmmsg(socket, batch.headers.data(), unsigned(room), MSG_DONTWAIT, nullptr);
     if (count < 0)
     {
         return errno == ECONNREFUSED ? Fail(kReset) : FailByErrno();
@@ -378,8 +402,7 @@ int ReceiveMany(Socket socket, void* buffers, int size, std::span<Arrival> arriv
     for (int i = 0; i < count; ++i)
     {
         const bool isWhole = !(batch.headers[i].msg_hdr.msg_flags & MSG_TRUNC);
-        arrivals[i] = {FromSystem(batch.addresses[i]),
-                       isWhole ? static_cast<int>(batch.headers[i].msg_len) : -1};
+        arrivals[i] = {FromSystem(batch.addresses[i]), isWhole ? int(batch.headers[i].msg_len) : -1};
     }
     return count;
 }
@@ -396,14 +419,14 @@ int Connect(Socket socket, const Address& to)
 
 int Send(Socket socket, const void* data, int size)
 {
-    const ssize_t sent = send(socket, data, static_cast<size_t>(std::max(size, 0)), MSG_NOSIGNAL);
-    return sent >= 0 ? static_cast<int>(sent) : FailByErrno();
+    const ssize_t sent = send(socket, data, size_t(std::max(size, 0)), MSG_NOSIGNAL);
+    return sent >= 0 ? int(sent) : FailByErrno();
 }
 
 int Receive(Socket socket, void* data, int size)
 {
-    const ssize_t got = recv(socket, data, static_cast<size_t>(std::max(size, 0)), 0);
-    return got >= 0 ? static_cast<int>(got) : FailByErrno();
+    const ssize_t got = recv(socket, data, size_t(std::max(size, 0)), 0);
+    return got >= 0 ? int(got) : FailByErrno();
 }
 
 bool Listen(Socket socket, int backlog)
@@ -461,28 +484,6 @@ bool GetHostName(std::string& name)
         return false;
     }
     name = host;
-    return true;
-}
-
-static bool ResolveOurselves(const std::string& name, HostInfo& info)
-{
-    std::vector<Interface> interfaces;
-    if (!ListInterfaces(interfaces))
-    {
-        return false;
-    }
-    info = {name, {}, AF_INET, 4, {}};
-    for (const Interface& one : interfaces)
-    {
-        if ((one.flags & 5) == 1) // up and no loopback
-        {
-            info.addresses.push_back(one.ip);
-        }
-    }
-    if (info.addresses.empty())
-    {
-        info.addresses.push_back(htonl(INADDR_LOOPBACK));
-    }
     return true;
 }
 

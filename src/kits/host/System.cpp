@@ -20,66 +20,26 @@
 namespace Plat
 {
 
-static std::string& Opener()
+namespace
+{
+std::string& Opener()
 {
     static std::string opener = "/usr/bin/xdg-open";
     return opener;
 }
 
-void SetOpenerForTest(const char* program)
-{
-    Opener() = program;
-}
-
-namespace System
-{
-
-static std::string& OwnClipboard()
+std::string& OwnClipboard()
 {
     static std::string text;
     return text;
 }
 
-std::string GetClipboardText()
-{
-    if (!SDL_WasInit(SDL_INIT_VIDEO))
-    {
-        return OwnClipboard();
-    }
-    char* text = SDL_GetClipboardText();
-    std::string result = text ? text : "";
-    SDL_free(text);
-    return result;
-}
-
-void SetClipboardText(std::string_view text)
-{
-    OwnClipboard() = text;
-    if (SDL_WasInit(SDL_INIT_VIDEO))
-    {
-        SDL_SetClipboardText(OwnClipboard().c_str());
-    }
-}
-
-static bool StartsWith(std::string_view text, std::string_view start)
+bool StartsWith(std::string_view text, std::string_view start)
 {
     return Crt::StrICmp(text.substr(0, start.size()), start) == 0;
 }
 
-bool Execute(const std::string& address)
-{
-    const std::string full = StartsWith(address, "www.") ? "https://" + address : address;
-    const bool clean =
-        std::none_of(full.begin(), full.end(), [](unsigned char c) { return c < 32 || c == 127; });
-    if (!clean || !(StartsWith(full, "http://") || StartsWith(full, "https://")))
-    {
-        dbTimeStampedTracefAux("SYSTEM -- refused to open an address that is no web page");
-        return false;
-    }
-    return Spawn(Opener(), {full}, "", true) != 0;
-}
-
-static std::vector<std::string> SplitParameters(std::string_view text)
+std::vector<std::string> SplitParameters(std::string_view text)
 {
     std::vector<std::string> words;
     bool quoted = false, inWord = false;
@@ -105,6 +65,49 @@ static std::vector<std::string> SplitParameters(std::string_view text)
         }
     }
     return words;
+}
+}
+
+void SetOpenerForTest(const char* program)
+{
+    Opener() = program;
+}
+
+namespace System
+{
+
+std::string GetClipboardText()
+{
+    if (!SDL_WasInit(SDL_INIT_VIDEO))
+    {
+        return OwnClipboard();
+    }
+    char* text = SDL_GetClipboardText();
+    std::string result = text ? text : "";
+    SDL_free(text);
+    return result;
+}
+
+void SetClipboardText(std::string_view text)
+{
+    OwnClipboard() = text;
+    if (SDL_WasInit(SDL_INIT_VIDEO))
+    {
+        SDL_SetClipboardText(OwnClipboard().c_str());
+    }
+}
+
+bool Execute(const std::string& address)
+{
+    const std::string full = StartsWith(address, "www.") ? "https://" + address : address;
+    const bool clean =
+        std::none_of(full.begin(), full.end(), [](unsigned char c) { return c < 32 || c == 127; });
+    if (!clean || !(StartsWith(full, "http://") || StartsWith(full, "https://")))
+    {
+        dbTimeStampedTracefAux("SYSTEM -- refused to open an address that is no web page");
+        return false;
+    }
+    return Spawn(Opener(), {full}, "", true) != 0;
 }
 
 bool Execute(const std::string& program, const std::string& parameters, const std::string& folder)

@@ -130,7 +130,7 @@ uint32_t Thread::GetId() const
 
 uint32_t GetCurrentThreadId()
 {
-    static thread_local const auto id = static_cast<uint32_t>(gettid());
+    static thread_local const auto id = uint32_t(gettid());
     return id;
 }
 

@@ -9,15 +9,14 @@ namespace Plat
 namespace Time
 {
 
-static int64_t ReadMicroseconds(clockid_t id)
+namespace
+{
+int64_t ReadMicroseconds(clockid_t id)
 {
     timespec now{};
     clock_gettime(id, &now);
     return now.tv_sec * 1'000'000LL + now.tv_nsec / 1000;
 }
-
-namespace
-{
 
 struct SystemClock final : Clock
 {
@@ -26,17 +25,15 @@ struct SystemClock final : Clock
 
     void Sleep(unsigned milliseconds) override
     {
-        timespec left{static_cast<time_t>(milliseconds / 1000),
-                      static_cast<long>(milliseconds % 1000) * 1'000'000};
+        timespec left{time_t(milliseconds / 1000), long(milliseconds % 1000) * 1'000'000};
         while (nanosleep(&left, &left) != 0 && errno == EINTR)
         {
         }
     }
 };
 
+std::atomic<Clock*> gClock = nullptr;
 }
-
-static std::atomic<Clock*> gClock = nullptr;
 
 Clock& GetClock()
 {
@@ -53,13 +50,13 @@ void SetClock(Clock* clock)
 
 uint32_t GetTimeMilliseconds()
 {
-    return static_cast<uint32_t>(GetClock().MonotonicMicroseconds() / 1000);
+    return uint32_t(GetClock().MonotonicMicroseconds() / 1000);
 }
 
 uint64_t GetCycle()
 {
     static std::atomic<uint64_t> calls = 0;
-    return static_cast<uint64_t>(GetClock().MonotonicMicroseconds()) * 1000 + calls++;
+    return uint64_t(GetClock().MonotonicMicroseconds()) * 1000 + calls++;
 }
 
 int64_t GetSeconds()
@@ -71,7 +68,7 @@ void GetUnixTime(int64_t& seconds, int32_t& microseconds)
 {
     const int64_t now = GetClock().UnixMicroseconds();
     seconds = now / 1'000'000;
-    microseconds = static_cast<int32_t>(now % 1'000'000);
+    microseconds = int32_t(now % 1'000'000);
 }
 
 LocalTime TimeNow()
@@ -104,12 +101,12 @@ float Timer::GetDeltaTime()
     const int64_t now = Time::GetClock().MonotonicMicroseconds();
     const int64_t passed = now - mStart;
     mStart = now;
-    return static_cast<float>(passed * 1e-6);
+    return float(passed * 1e-6);
 }
 
 float Timer::PeekDeltaTime() const
 {
-    return static_cast<float>((Time::GetClock().MonotonicMicroseconds() - mStart) * 1e-6);
+    return float((Time::GetClock().MonotonicMicroseconds() - mStart) * 1e-6);
 }
 
 }

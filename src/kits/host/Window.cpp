@@ -24,19 +24,21 @@
 namespace Plat::Window
 {
 
-static constexpr int kFirstWidth = 1024;
-static constexpr int kFirstHeight = 768;
+namespace
+{
+constexpr int kFirstWidth = 1024;
+constexpr int kFirstHeight = 768;
 
-static SDL_Window* gWindow = nullptr;
-static int gWidth = kFirstWidth;
-static int gHeight = kFirstHeight;
-static bool gIsVisible = false;
-static std::atomic<bool> gCloseRequested = false;
-static std::atomic<bool> gSignalled = false;
+SDL_Window* gWindow = nullptr;
+int gWidth = kFirstWidth;
+int gHeight = kFirstHeight;
+bool gIsVisible = false;
+std::atomic<bool> gCloseRequested = false;
+std::atomic<bool> gSignalled = false;
 
-static SDL_threadID gMainThread = 0;
+SDL_threadID gMainThread = 0;
 
-static void OnSignal(int number)
+void OnSignal(int number)
 {
     if (gSignalled.exchange(true))
     {
@@ -47,7 +49,7 @@ static void OnSignal(int number)
 
 /// A signal that asks the program to end closes it. SDL's own message, in which other threads tell of a fatal
 /// error, can be shown on any thread, but not on every display.
-static void ShowMessageBox(std::u16string_view title, std::u16string_view text)
+void ShowMessageBox(std::u16string_view title, std::u16string_view text)
 {
     if (SDL_ThreadID() != gMainThread || !ShowMessageWindow(title, text, gSignalled))
     {
@@ -56,7 +58,7 @@ static void ShowMessageBox(std::u16string_view title, std::u16string_view text)
     }
 }
 
-static void CatchSignals()
+void CatchSignals()
 {
     static const bool once = [] {
         struct sigaction action
@@ -70,7 +72,7 @@ static void CatchSignals()
     (void)once;
 }
 
-static void PresentFatalError(std::string_view text)
+void PresentFatalError(std::string_view text)
 {
     if (gIsVisible)
     {
@@ -79,7 +81,7 @@ static void PresentFatalError(std::string_view text)
 }
 
 /// Graphics drivers lose memory and thread data when they are unloaded, so they never are.
-static void KeepDriversLoaded()
+void KeepDriversLoaded()
 {
     std::vector<std::string> modules;
     const auto collect = [](dl_phdr_info* module, size_t, void* list) {
@@ -96,6 +98,7 @@ static void KeepDriversLoaded()
         dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
     }
 }
+}
 
 /// The beginning of Xlib's XErrorEvent, whose header would bring a flood of macros.
 struct DisplayError
@@ -106,9 +109,11 @@ struct DisplayError
     unsigned char code;
 };
 
+namespace
+{
 /// Xlib's own handlers call exit() in the middle of a frame. A window that was destroyed from outside is a
 /// request to end; without its display the program can't even take the window down.
-static void CatchDisplayErrors()
+void CatchDisplayErrors()
 {
     void* xlib = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
     if (!xlib)
@@ -138,7 +143,7 @@ static void CatchDisplayErrors()
     dlclose(xlib);
 }
 
-static bool IsSet(const char* variable)
+bool IsSet(const char* variable)
 {
     const char* value = std::getenv(variable);
     return value && *value;
@@ -146,7 +151,7 @@ static bool IsSet(const char* variable)
 
 /// Where no display is named, the program draws for nobody, which is good for tests. One that is named but
 /// can't be reached is a fault: somebody sits there and waits for the window.
-static bool ChooseDisplay()
+bool ChooseDisplay()
 {
     if (IsSet("SDL_VIDEODRIVER"))
     {
@@ -170,6 +175,7 @@ static bool ChooseDisplay()
         return false;
     }
     return true;
+}
 }
 
 bool Setup(void* parent)
@@ -303,10 +309,13 @@ void ShowMessage(std::u16string_view title, std::u16string_view text)
     }
 }
 
-static void KeepSize(int width, int height)
+namespace
+{
+void KeepSize(int width, int height)
 {
     gWidth = std::max(width, 1);
     gHeight = std::max(height, 1);
+}
 }
 
 void SetWindowSize(int x, int y, int width, int height)
@@ -345,17 +354,17 @@ void TakeWindowFocus()
 
 unsigned GetWidth()
 {
-    return static_cast<unsigned>(gWidth);
+    return unsigned(gWidth);
 }
 
 unsigned GetHeight()
 {
-    return static_cast<unsigned>(gHeight);
+    return unsigned(gHeight);
 }
 
 float GetAspectRatio()
 {
-    return static_cast<float>(gWidth) / static_cast<float>(gHeight);
+    return float(gWidth) / float(gHeight);
 }
 
 Area FitFrame(int width, int height)

@@ -36,7 +36,15 @@ void InstallErrors(ErrorExit& errors, jpeg_error_mgr*& place)
 
 J_COLOR_SPACE GetColourSpace(int channels)
 {
-    return channels == 1 ? JCS_GRAYSCALE : channels == 4 ? JCS_EXT_BGRA : JCS_RGB;
+    if (channels == 1)
+    {
+        return JCS_GRAYSCALE;
+    }
+    if (channels == 4)
+    {
+        return JCS_EXT_BGRA;
+    }
+    return JCS_RGB;
 }
 
 /// The functions with setjmp hold no object with a destructor: a jump would pass it by.

@@ -88,7 +88,9 @@ void Write(Message& message, const Quazal::qBuffer& buffer)
     message.Append(buffer.data.data(), size);
 }
 
-static void TakeBytes(Message& message, size_t count, std::vector<uint8_t>& bytes)
+namespace
+{
+void TakeBytes(Message& message, size_t count, std::vector<uint8_t>& bytes)
 {
     if (count > message.GetRemaining())
     {
@@ -96,6 +98,7 @@ static void TakeBytes(Message& message, size_t count, std::vector<uint8_t>& byte
     }
     bytes.assign(message.HasError() ? 0 : count, 0);
     message.Take(bytes.data(), bytes.size());
+}
 }
 
 void Read(Message& message, Quazal::qBuffer& buffer)

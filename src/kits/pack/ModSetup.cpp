@@ -449,7 +449,15 @@ uint8_t ModSetup::GetRaceId(uint32_t index)
 int ModSetup::GetRaceSide(uint32_t index)
 {
     const ModuleFile::Race* race = FindRace(index);
-    return !race ? -1 : race->bag ? race->bag->side : 0;
+    if (!race)
+    {
+        return -1;
+    }
+    if (race->bag)
+    {
+        return race->bag->side;
+    }
+    return 0;
 }
 
 const char* ModSetup::GetRaceFlagTexture(uint32_t index)

@@ -35,10 +35,10 @@ public:
     {
         bool isHuman = false;
         std::u16string name;
-        std::string race; ///< empty in campaigns
+        std::string race; // empty in campaigns
         uint32_t team = 0;
         uint64_t profileId = 0;
-        uint32_t aiDifficulty = 1; ///< 0 to 3
+        uint32_t aiDifficulty = 1; // 0 to 3
         uint32_t slotIndex = 0;
         Keys armyItems, armyKeysA, armyKeysB;
         std::string armyKey;
@@ -62,7 +62,7 @@ public:
     int32_t GetRandomSeed() const { return mMatch.randomSeed; }
     const std::string& GetScenarioName() const { return mMatch.scenarioName; }
     const std::vector<Player>& GetPlayers() const { return mMatch.players; }
-    const NamedValue* FindNamedValue(const std::string& name) const; ///< null when there is none
+    const NamedValue* FindNamedValue(const std::string& name) const; // null when there is none
 
     /// What the chosen value of an option stands for; 0 for an unknown one.
     int32_t GetOptionAmount(uint32_t id) const;

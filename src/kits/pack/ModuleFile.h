@@ -16,18 +16,18 @@ struct ModuleFile
     struct Race
     {
         std::string name, blueprint;
-        const RaceBag* bag = nullptr; ///< null when the blueprint can't be used
+        const RaceBag* bag = nullptr; // null when the blueprint can't be used
     };
 
     struct Choice
     {
         LocString name;
-        int32_t amount = 0; ///< what the choice stands for, its index when the file gives nothing
+        int32_t amount = 0; // what the choice stands for, its index when the file gives nothing
     };
 
     struct Option
     {
-        uint32_t id = 0; ///< four characters, the first in the highest byte
+        uint32_t id = 0; // four characters, the first in the highest byte
         LocString name;
         std::vector<Choice> choices;
         int32_t defaultChoice = 0;
@@ -46,7 +46,7 @@ struct ModuleFile
     std::vector<Option> options;
     std::vector<WinCondition> winConditions;
     std::vector<ScenarioPackEntry> scenarioPacks;
-    uint32_t checksum = 0; ///< of this file and of all property groups
+    uint32_t checksum = 0; // of this file and of all property groups
 
     /// Reads "Data:Mods\<name>.module"; the property groups must be loaded. False, with a warning, when the
     /// file is missing or broken.

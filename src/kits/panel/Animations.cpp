@@ -14,8 +14,7 @@ PackedColour Between(PackedColour a, PackedColour b, float t)
     PackedColour mixed = 0;
     for (int shift = 0; shift < 32; shift += 8)
     {
-        const float channel =
-            Between(static_cast<float>(a >> shift & 255), static_cast<float>(b >> shift & 255), t);
+        const float channel = Between(float(a >> shift & 255), float(b >> shift & 255), t);
         mixed |= static_cast<PackedColour>(std::lround(channel)) << shift;
     }
     return mixed;

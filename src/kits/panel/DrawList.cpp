@@ -31,8 +31,8 @@ PackedColour Mix(const Fill& fill, float t)
     PackedColour mixed = 0;
     for (int shift = 0; shift < 32; shift += 8)
     {
-        const float from = static_cast<float>(fill.top >> shift & 255);
-        const float to = static_cast<float>(fill.bottom >> shift & 255);
+        const float from = float(fill.top >> shift & 255);
+        const float to = float(fill.bottom >> shift & 255);
         mixed |= static_cast<PackedColour>(from + (to - from) * t + 0.5f) << shift;
     }
     return mixed;
@@ -107,9 +107,7 @@ private:
     /// First row, end of the rows, and columns of the cells that lie wholly inside.
     static std::tuple<int, int, Columns> Cells(const Box& box)
     {
-        const auto cell = [](float edge) {
-            return static_cast<int>(std::clamp(edge * Size, 0.0f, 1.0f * Size));
-        };
+        const auto cell = [](float edge) { return int(std::clamp(edge * Size, 0.0f, 1.0f * Size)); };
         const int left = cell(std::ceil(box.left * Size) / Size), right = cell(box.right);
         const int top = cell(std::ceil(box.top * Size) / Size), bottom = cell(box.bottom);
         if (left >= right)
@@ -167,10 +165,8 @@ private:
 };
 
 Painter::Painter(DrawList& out, float scale)
-    : mOut(out), mScale(scale), mMargin((1 - scale) / 2),
-      mWidth(static_cast<float>(Plat::Window::GetWidth())),
-      mHeight(static_cast<float>(Plat::Window::GetHeight())),
-      mSquare(1 / (Desktop::Instance().Aspect() * scale))
+    : mOut(out), mScale(scale), mMargin((1 - scale) / 2), mWidth(float(Plat::Window::GetWidth())),
+      mHeight(float(Plat::Window::GetHeight())), mSquare(1 / (Desktop::Instance().Aspect() * scale))
 {}
 
 std::vector<Point> Painter::Outline(const Box& box, float cut) const
@@ -224,7 +220,7 @@ void Painter::Polygon(const std::vector<Point>& corners, const Box& frame, const
     {
         mOut.points.insert(mOut.points.end(), {outline[0], outline[i - 1], outline[i]});
     }
-    step.end = static_cast<uint32_t>(mOut.points.size());
+    step.end = uint32_t(mOut.points.size());
 }
 
 /// Triangles go below the texts that were drawn since the last triangles, unless they would have covered one
@@ -241,8 +237,8 @@ DrawList::Step& Painter::TrianglesBelow(const Box& box, const Inv::ResourceRef& 
     {
         mWritten = {};
     }
-    mTriangles = below ? mTriangles + 1 : static_cast<int>(mOut.steps.size());
-    const auto first = static_cast<uint32_t>(mOut.points.size());
+    mTriangles = below ? mTriangles + 1 : int(mOut.steps.size());
+    const auto first = uint32_t(mOut.points.size());
     return *mOut.steps.insert(mOut.steps.begin() + mTriangles,
                               {DrawList::Step::Triangles, first, first, texture, nullptr, {}});
 }
@@ -260,7 +256,7 @@ Box Painter::Fit(const Box& box, const Inv::ResourceRef& texture, bool around) c
     {
         return box;
     }
-    const float shape = static_cast<float>(width) / static_cast<float>(height) * mSquare;
+    const float shape = float(width) / float(height) * mSquare;
     const float moreAcross = box.Height() * shape - box.Width(),
                 moreDown = box.Width() / shape - box.Height();
     return (moreAcross > 0) == around ? box.Shrunk(-moreAcross / 2, 0) : box.Shrunk(0, -moreDown / 2);
@@ -329,7 +325,7 @@ template<class F> std::u16string CutToFit(const std::u16string& text, const F& f
         }
         return text.substr(0, length) + u"…";
     };
-    int kept = 0, tooLong = static_cast<int>(text.size());
+    int kept = 0, tooLong = int(text.size());
     while (tooLong - kept > 1)
     {
         const int middle = (kept + tooLong) / 2;
@@ -384,7 +380,7 @@ void Painter::Letters(const LocString& text, const Box& where, const UITextStyle
     DrawList::Text run{style, seen.ToRect(), where.ToRect(), Shorten(text, room, style), {}, -1};
     run.style.textTop = run.style.textBottom = Multiply(colour, around.tint);
     run.style.caretTop = run.style.caretBottom = run.style.textTop;
-    const auto first = static_cast<uint32_t>(mOut.texts.size());
+    const auto first = uint32_t(mOut.texts.size());
     mOut.texts.push_back(std::move(run));
     mWritten.Add(seen);
     if (mOut.steps.empty() || mOut.steps.back().type != DrawList::Step::Letters)
@@ -520,8 +516,8 @@ void Painter::Content(Widget& w, const Box& box, const Look& look, const Surroun
         for (const auto& [first, end] : FindLinks(w.text.str()))
         {
             const PackedColour colour = Multiply(w.linkColour, around.tint);
-            mOut.texts.back().ranges.push_back({static_cast<uint32_t>(first), colour, colour, true});
-            mOut.texts.back().ranges.push_back({static_cast<uint32_t>(end), 0, 0, false});
+            mOut.texts.back().ranges.push_back({uint32_t(first), colour, colour, true});
+            mOut.texts.back().ranges.push_back({uint32_t(end), 0, 0, false});
         }
     }
 }
@@ -721,7 +717,7 @@ void DrawList::Play(RenderProxy& proxy, float scale) const
                 const Text& t = texts[i];
                 proxy.DrawText(t.style, t.position, t.layout, t.text.str(),
                                t.ranges.empty() ? nullptr : &t.ranges, t.caret >= 0,
-                               static_cast<uint32_t>(std::max(t.caret, 0)), 0, 0);
+                               uint32_t(std::max(t.caret, 0)), 0, 0);
             }
         }
         else if (step.type == Step::Custom && step.widget->HasHandler(Event::Draw))

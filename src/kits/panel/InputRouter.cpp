@@ -58,7 +58,7 @@ std::pair<int, int> LinkAt(const Widget& w, Point p)
     const float scale = ScreenData::Of(*w.screen).Scale();
     const Rect2f box = w.TextBox().ToRect();
     const std::u16string& text = w.text.str();
-    if (!proxy->HitTestTextRange(text, 0, static_cast<int>(text.size()), box, box, p, w.style->text, scale))
+    if (!proxy->HitTestTextRange(text, 0, int(text.size()), box, box, p, w.style->text, scale))
     {
         return {0, 0};
     }
@@ -619,12 +619,11 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
         const char32_t c = event.character;
         if (c >= 0x10000 && c <= 0x10FFFF)
         {
-            typed = {static_cast<char16_t>(0xD800 + ((c - 0x10000) >> 10)),
-                     static_cast<char16_t>(0xDC00 + ((c - 0x10000) & 0x3FF))};
+            typed = {char16_t(0xD800 + ((c - 0x10000) >> 10)), char16_t(0xDC00 + ((c - 0x10000) & 0x3FF))};
         }
         else if (c >= 32 && c != 127 && c < 0x10000)
         {
-            typed = {static_cast<char16_t>(c)};
+            typed = {char16_t(c)};
         }
         Type(w, typed);
         return true;
@@ -635,7 +634,7 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
     }
 
     const EditPart& edit = *w.edit;
-    const int caret = edit.caret, size = static_cast<int>(edit.text.size());
+    const int caret = edit.caret, size = int(edit.text.size());
     const int before = CutBetweenCharacters(edit.text, caret - 1);
     const int after =
         CutBetweenCharacters(edit.text, caret + 1) > caret ? caret + 1 : std::min(caret + 2, size);
@@ -703,7 +702,7 @@ void InputRouter::Type(Widget& w, const std::u16string& typed)
     }
     if (edit.maxCharacters > 0)
     {
-        clean.resize(CutBetweenCharacters(clean, edit.maxCharacters - static_cast<int>(edit.text.size())));
+        clean.resize(CutBetweenCharacters(clean, edit.maxCharacters - int(edit.text.size())));
     }
     if (clean.empty())
     {
@@ -712,7 +711,7 @@ void InputRouter::Type(Widget& w, const std::u16string& typed)
     mBlink = 0;
     std::u16string text = edit.text;
     text.insert(edit.caret, clean);
-    w.SetEditText(std::move(text), true, edit.caret + static_cast<int>(clean.size()));
+    w.SetEditText(std::move(text), true, edit.caret + int(clean.size()));
     TellIme();
 }
 
@@ -725,7 +724,7 @@ void InputRouter::StartCapture(Widget& edit)
     StopCapture();
     mCaptured = &edit;
     mBlink = 0;
-    edit.edit->caret = static_cast<int>(edit.edit->text.size());
+    edit.edit->caret = int(edit.edit->text.size());
     edit.Touch();
     TellIme();
     edit.Fire(Event::BeginCapture);
@@ -761,7 +760,7 @@ void InputRouter::PlaceCaret(Widget& w)
     const Box whole = seen.Moved({w.edit->scroll, 0});
     const bool behind = at.x - whole.left >= proxy->MeasureTextLine(w.style->text, text, scale).x;
     const int caret = behind
-                          ? static_cast<int>(text.size())
+                          ? int(text.size())
                           : proxy->HitTestText(w.style->text, seen.ToRect(), whole.ToRect(), text, at, scale);
     w.edit->caret = CutBetweenCharacters(w.edit->text, caret);
     w.Touch();

@@ -28,8 +28,7 @@ int List::AddText(const char* name, const LocString& text, uint64_t data)
     item->box.bottom = itemHeight;
     if (RenderProxy* proxy = Desktop::Instance().proxy; proxy && mOwner.style->text.wrap)
     {
-        const float width =
-            mOwner.box.Width() / static_cast<float>(columns) - 2 * mOwner.style->pad - BarWidth;
+        const float width = mOwner.box.Width() / float(columns) - 2 * mOwner.style->pad - BarWidth;
         const float scale = ScreenData::Of(*mOwner.screen).Scale();
         const Point size = proxy->MeasureText(mOwner.style->text, text.str(), std::max(width, 0.0f), scale);
         item->box.bottom = std::max(itemHeight, size.y); // a long text scrolls instead of being cut
@@ -149,7 +148,7 @@ void List::Arrange()
     {
         top = std::max(top, items[above]->box.bottom);
     }
-    const float width = mOwner.box.Width() / static_cast<float>(columns);
+    const float width = mOwner.box.Width() / float(columns);
     float bottom = top;
     for (; i < Count(); ++i)
     {
@@ -159,7 +158,7 @@ void List::Arrange()
             top = bottom;
         }
         Box& box = items[i]->box;
-        const float left = width * static_cast<float>(column);
+        const float left = width * float(column);
         box = {left, top, left + width, top + box.Height()};
         bottom = std::max(bottom, box.bottom);
     }
@@ -243,7 +242,7 @@ int List::FirstBelow(float y)
     Arrange();
     const auto after = std::partition_point(items.begin(), items.end(),
                                             [y](const auto& item) { return item->box.top <= y; });
-    return std::max(static_cast<int>(after - items.begin()) - 1, 0) / columns * columns;
+    return std::max(int(after - items.begin()) - 1, 0) / columns * columns;
 }
 
 int List::ItemAt(Point p)

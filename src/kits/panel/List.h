@@ -38,7 +38,7 @@ struct List : ListSetup
 
     List(Widget& owner, ListSetup setup);
 
-    int Count() const { return static_cast<int>(items.size()); }
+    int Count() const { return int(items.size()); }
     bool Has(int index) const { return index >= 0 && index < Count(); }
     int AddText(const char* name, const LocString& text, uint64_t data);
     int AddRow(const char* templateName);

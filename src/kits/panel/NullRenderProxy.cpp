@@ -38,28 +38,28 @@ RenderProxy::Point NullRenderProxy::MeasureText(const UITextStyle& style, const 
 
 RenderProxy::Point NullRenderProxy::MeasureTextLine(const UITextStyle&, const std::u16string& text, float)
 {
-    return {LetterWidth * static_cast<float>(text.size()), text.empty() ? 0 : LetterHeight};
+    return {LetterWidth * float(text.size()), text.empty() ? 0 : LetterHeight};
 }
 
 bool NullRenderProxy::HitTestTextRange(const std::u16string& text, int first, int count, const Rect2f& layout,
                                        const Rect2f&, Point p, const UITextStyle&, float)
 {
-    const int at = static_cast<int>(std::floor((p.x - layout.xmin) / LetterWidth));
-    return at >= first && at < first + count && at < static_cast<int>(text.size());
+    const int at = int(std::floor((p.x - layout.xmin) / LetterWidth));
+    return at >= first && at < first + count && at < int(text.size());
 }
 
 float NullRenderProxy::GetCaretScroll(const UITextStyle&, const Rect2f& position, const Rect2f& layout,
                                       const std::u16string&, int caret, float)
 {
-    const float scroll = layout.xmin - position.xmin, at = LetterWidth * static_cast<float>(caret);
+    const float scroll = layout.xmin - position.xmin, at = LetterWidth * float(caret);
     return std::max(std::min(scroll, position.xmax - position.xmin - at), -at);
 }
 
 int NullRenderProxy::HitTestText(const UITextStyle&, const Rect2f&, const Rect2f& layout,
                                  const std::u16string& text, Point p, float)
 {
-    const int at = static_cast<int>(std::floor((p.x - layout.xmin) / LetterWidth));
-    return std::clamp(at, 0, std::max(static_cast<int>(text.size()) - 1, 0));
+    const int at = int(std::floor((p.x - layout.xmin) / LetterWidth));
+    return std::clamp(at, 0, std::max(int(text.size()) - 1, 0));
 }
 
 RenderProxy::RPMovie* NullRenderProxy::CreateMovie(const char*)

@@ -134,7 +134,7 @@ float Reader::Number(const char* key, float absent) const
     {
         throw std::runtime_error(std::string(key) + " is no usable number");
     }
-    return static_cast<float>(value);
+    return float(value);
 }
 
 std::string Reader::String(const char* key) const
@@ -155,7 +155,7 @@ float Reader::Length(const char* key, float absent) const
 {
     if (IsText(key))
     {
-        return static_cast<float>(std::atof(String(key).c_str())) * Pixel;
+        return float(std::atof(String(key).c_str())) * Pixel;
     }
     return Number(key, absent);
 }
@@ -165,11 +165,11 @@ LocString Reader::Text(const char* key)
     double id = 0;
     if (mFile.GetNumber(key, id))
     {
-        if (!Localizer::HasString(static_cast<int>(id)))
+        if (!Localizer::HasString(int(id)))
         {
             problems.insert(Fault::Format("%s.%s %g is in no file of texts", String("name"), key, id));
         }
-        return Localizer::GetString(static_cast<int>(id));
+        return Localizer::GetString(int(id));
     }
     const std::string text = String(key);
     return text.empty() ? LocString() : Localizer::ConvertLocIDToString(Localizer::String2LocString(text));
@@ -414,7 +414,7 @@ std::unique_ptr<Widget> Reader::ReadWidget(Widget* parent, const Box& box, int d
     auto w = std::make_unique<Widget>(mScreen, parent, std::move(setup));
     if (w->edit)
     {
-        w->edit->maxCharacters = static_cast<int>(Number("max"));
+        w->edit->maxCharacters = int(Number("max"));
         w->edit->masked = Flag("password");
         w->edit->ime = Flag("ime", true);
         w->edit->text = std::exchange(w->text, {}).str();
@@ -464,8 +464,8 @@ void Reader::ReadItems(Widget& w, int depth)
 {
     ListSetup setup;
     setup.itemHeight = std::max(Length("item_h", setup.itemHeight), Pixel);
-    setup.columns = std::clamp(static_cast<int>(Number("columns", 1)), 1, 100);
-    const float width = (w.box.Width() - List::BarWidth) / static_cast<float>(setup.columns);
+    setup.columns = std::clamp(int(Number("columns", 1)), 1, 100);
+    const float width = (w.box.Width() - List::BarWidth) / float(setup.columns);
     ForEachChild([&] {
         if (String("kind") != "item")
         {
@@ -549,9 +549,9 @@ std::vector<Box> Reader::PlaceChildren(const Box& whole)
 
     std::vector<Slot> slots;
     ForEachChild([&] { slots.push_back(ReadSlot(row)); });
-    const int flowing = static_cast<int>(
-        std::count_if(slots.begin(), slots.end(), [](const Slot& s) { return !s.placed && !s.skipped; }));
-    float shares = 0, taken = gap * static_cast<float>(std::max(flowing - 1, 0));
+    const int flowing =
+        int(std::count_if(slots.begin(), slots.end(), [](const Slot& s) { return !s.placed && !s.skipped; }));
+    float shares = 0, taken = gap * float(std::max(flowing - 1, 0));
     for (const Slot& s : slots)
     {
         if (!s.placed && !s.skipped)
@@ -561,13 +561,11 @@ std::vector<Box> Reader::PlaceChildren(const Box& whole)
     }
     const float room = std::max((row ? inside.Width() : inside.Height()) - taken, 0.0f);
 
-    const int columns = std::max(static_cast<int>(Number("cols", 2)), 1);
+    const int columns = std::max(int(Number("cols", 2)), 1);
     const int lines = std::max((flowing + columns - 1) / columns, 1);
     const float gapAcross = Length("gap", 0) * Across;
-    const float cellWidth =
-        (inside.Width() - gapAcross * static_cast<float>(columns - 1)) / static_cast<float>(columns);
-    const float cellHeight =
-        (inside.Height() - gap * static_cast<float>(lines - 1)) / static_cast<float>(lines);
+    const float cellWidth = (inside.Width() - gapAcross * float(columns - 1)) / float(columns);
+    const float cellHeight = (inside.Height() - gap * float(lines - 1)) / float(lines);
 
     std::vector<Box> boxes;
     float at = row ? inside.left : inside.top;
@@ -583,8 +581,8 @@ std::vector<Box> Reader::PlaceChildren(const Box& whole)
         }
         if (grid)
         {
-            const float left = inside.left + static_cast<float>(cell % columns) * (cellWidth + gapAcross);
-            const float top = inside.top + static_cast<float>(cell / columns) * (cellHeight + gap);
+            const float left = inside.left + float(cell % columns) * (cellWidth + gapAcross);
+            const float top = inside.top + float(cell / columns) * (cellHeight + gap);
             boxes.push_back({left, top, left + cellWidth, top + cellHeight});
             ++cell;
             continue;

@@ -49,9 +49,9 @@ bool SameName(std::string_view a, std::string_view b)
 
 int CutBetweenCharacters(const std::u16string& text, int at)
 {
-    at = std::clamp(at, 0, static_cast<int>(text.size()));
-    const bool inside = at > 0 && at < static_cast<int>(text.size()) && (text[at] & 0xFC00) == 0xDC00 &&
-                        (text[at - 1] & 0xFC00) == 0xD800;
+    at = std::clamp(at, 0, int(text.size()));
+    const bool inside =
+        at > 0 && at < int(text.size()) && (text[at] & 0xFC00) == 0xDC00 && (text[at - 1] & 0xFC00) == 0xD800;
     return inside ? at - 1 : at;
 }
 
@@ -288,7 +288,7 @@ void Widget::Touch()
 bool Widget::HasHandler(Event event) const
 {
     return std::any_of(proxies.begin(), proxies.end(),
-                       [event](const auto& proxy) { return static_cast<bool>(proxy->FindHandler(event)); });
+                       [event](const auto& proxy) { return bool(proxy->FindHandler(event)); });
 }
 
 bool Widget::Fire(Event event, const EventArgs& arguments)

@@ -33,7 +33,7 @@ enum class Kind : uint8_t
 
 template<class... K> constexpr uint32_t KindBits(K... kinds)
 {
-    return ((1u << static_cast<int>(kinds)) | ...);
+    return ((1u << int(kinds)) | ...);
 }
 
 /// Four edges in screen units. Unlike Rect2f it may be empty or turned over.

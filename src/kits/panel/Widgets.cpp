@@ -576,7 +576,7 @@ void EditText::SetText(const LocString& text)
 {
     if (Widget* w = Target())
     {
-        w->SetEditText(text.str(), false, static_cast<int>(text.size()));
+        w->SetEditText(text.str(), false, int(text.size()));
     }
     else
     {
@@ -623,7 +623,7 @@ void EditText::SetMaxCharacters(int count)
     {
         edit.text.resize(CutBetweenCharacters(edit.text, edit.maxCharacters));
     }
-    edit.caret = std::min(edit.caret, static_cast<int>(edit.text.size()));
+    edit.caret = std::min(edit.caret, int(edit.text.size()));
     w->Touch();
 }
 
@@ -644,7 +644,7 @@ void EditText::MoveCaretToEnd()
 {
     if (Widget* w = Target())
     {
-        w->edit->caret = static_cast<int>(w->edit->text.size());
+        w->edit->caret = int(w->edit->text.size());
         w->Touch();
     }
 }

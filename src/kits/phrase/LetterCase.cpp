@@ -37,7 +37,7 @@ char16_t ToSmallLetter(char16_t letter)
         if (letter <= range.last)
         {
             const bool isSmall = range.distance == 1 && (letter - range.first) % 2 != 0;
-            return isSmall ? letter : static_cast<char16_t>(letter + range.distance);
+            return isSmall ? letter : char16_t(letter + range.distance);
         }
     }
     return letter;

@@ -321,7 +321,7 @@ bool Localizer::VFormatText(std::u16string& out, std::u16string_view pattern, Ar
             continue;
         }
         const Arg* const arg = args.begin() + digit - 1;
-        if (digit <= static_cast<int>(args.size()) && arg->isPresent)
+        if (digit <= int(args.size()) && arg->isPresent)
         {
             text += arg->text;
         }

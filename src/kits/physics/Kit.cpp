@@ -161,7 +161,14 @@ int hkDefaultError::message(int, int id, const char* text, const char*, int)
 void hkDefaultError::SetEnabled(int id, bool isEnabled)
 {
     const std::lock_guard lock(mLock);
-    isEnabled ? void(mDisabled.erase(id)) : void(mDisabled.insert(id));
+    if (isEnabled)
+    {
+        mDisabled.erase(id);
+    }
+    else
+    {
+        mDisabled.insert(id);
+    }
 }
 
 bool hkDefaultError::IsEnabled(int id) const

@@ -252,9 +252,15 @@ struct LoadedObjects
 
 const char* GetClassName(const hkReferencedObject* object)
 {
-    return dynamic_cast<const hkRigidBody*>(object)    ? BodyClass
-           : dynamic_cast<const hkConstraint*>(object) ? JointClass
-                                                       : nullptr;
+    if (dynamic_cast<const hkRigidBody*>(object))
+    {
+        return BodyClass;
+    }
+    if (dynamic_cast<const hkConstraint*>(object))
+    {
+        return JointClass;
+    }
+    return nullptr;
 }
 
 bool WritePackfile(const hkReferencedObject* object, hkArrayStreamWriter& stream)

@@ -266,7 +266,14 @@ hkConstraintInstance* hkWorld::AddConstraint(hkRigidBody* a, hkRigidBody* b, hkC
             body->GetData().constraints.push_back(held.Get());
         }
     };
-    mData->isStepping ? mData->postponed.push_back(insert) : insert();
+    if (mData->isStepping)
+    {
+        mData->postponed.push_back(insert);
+    }
+    else
+    {
+        insert();
+    }
     return joint;
 }
 
@@ -380,7 +387,14 @@ void hkWorld::TakeStep(float seconds)
         if (BodyData& data = held->GetData(); data.body.isActive())
         {
             isAnyAwake = true;
-            data.body.isKinematicObject() ? PhysKit::MoveKeyframed(data, seconds) : data.LimitSpeed();
+            if (data.body.isKinematicObject())
+            {
+                PhysKit::MoveKeyframed(data, seconds);
+            }
+            else
+            {
+                data.LimitSpeed();
+            }
         }
     }
     if (!isAnyAwake)

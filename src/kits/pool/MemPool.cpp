@@ -66,10 +66,7 @@ public:
     uint32_t Max() const { return Saturate(mMax.load(std::memory_order_relaxed)); }
 
 private:
-    static uint32_t Saturate(uint64_t value)
-    {
-        return static_cast<uint32_t>(std::min<uint64_t>(value, UINT32_MAX));
-    }
+    static uint32_t Saturate(uint64_t value) { return uint32_t(std::min<uint64_t>(value, UINT32_MAX)); }
 
     std::atomic<uint64_t> mNow = 0;
     std::atomic<uint64_t> mMax = 0;
@@ -380,14 +377,14 @@ int MemPoolCount()
 {
     Registry& registry = TheRegistry();
     const std::lock_guard lock(registry.mutex);
-    return static_cast<int>(registry.pools.size());
+    return int(registry.pools.size());
 }
 
 int MemPoolList(MemPoolHandle* out, int max)
 {
     Registry& registry = TheRegistry();
     const std::lock_guard lock(registry.mutex);
-    const int count = std::clamp(max, 0, static_cast<int>(registry.pools.size()));
+    const int count = std::clamp(max, 0, int(registry.pools.size()));
     std::copy_n(registry.pools.begin(), count, out);
     return count;
 }

@@ -43,7 +43,15 @@ private:
     {
         if (PatternAt(item) != '[')
         {
-            return PatternAt(item) != '%' ? item + 1 : PatternAt(item + 1) ? item + 2 : Refuse();
+            if (PatternAt(item) != '%')
+            {
+                return item + 1;
+            }
+            if (PatternAt(item + 1))
+            {
+                return item + 2;
+            }
+            return Refuse();
         }
         item += PatternAt(item + 1) == '^' ? 2 : 1;
         do

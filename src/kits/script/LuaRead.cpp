@@ -33,8 +33,10 @@ std::u16string LuaRead::GetWString(const LuaConfig& config, std::string_view nam
     return text;
 }
 
+namespace
+{
 /// Calls read(key) for "1", "2", ... until it answers false; gives the number of answers that were true.
-template<class Read> static size_t ReadList(LuaConfig& config, std::string_view table, Read read)
+template<class Read> size_t ReadList(LuaConfig& config, std::string_view table, Read read)
 {
     if (!config.TableExists(table) || !config.PushTable(table))
     {
@@ -47,6 +49,7 @@ template<class Read> static size_t ReadList(LuaConfig& config, std::string_view 
     }
     config.PopTable();
     return count;
+}
 }
 
 size_t LuaReadStringList(LuaConfig& config, std::string_view table, std::vector<std::string>& texts)

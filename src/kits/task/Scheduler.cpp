@@ -158,7 +158,7 @@ void Scheduler::Initialize(int workers)
     const std::lock_guard lock(ForkMutex());
     if (!gInstance)
     {
-        const int processors = static_cast<int>(std::thread::hardware_concurrency());
+        const int processors = int(std::thread::hardware_concurrency());
         gInstance = new Scheduler(workers > 0 ? workers : std::clamp(processors - 1, 1, MaxWorkers));
     }
 }
@@ -176,7 +176,7 @@ Scheduler* Scheduler::GetInstance()
 
 int Scheduler::GetWorkerCount() const
 {
-    return static_cast<int>(mState->workers.size());
+    return int(mState->workers.size());
 }
 
 void Scheduler::Run(Fork& fork)

@@ -318,7 +318,15 @@ void Output::Keep(const std::shared_ptr<const Clip>& clip, const Samples& sample
 unsigned Output::GetBuffer(const std::shared_ptr<const Clip>& clip, bool mono) const
 {
     const auto found = mKept.find(clip.get());
-    return found == mKept.end() ? 0 : mono ? found->second.mono : found->second.asStored;
+    if (found == mKept.end())
+    {
+        return 0;
+    }
+    if (mono)
+    {
+        return found->second.mono;
+    }
+    return found->second.asStored;
 }
 
 void Output::SetListener(const Math::Vector3f& position, const Math::Vector3f& forward,

@@ -36,7 +36,19 @@ SF_VIRTUAL_IO MakeStreamAccess()
 int16_t ToSample(float value)
 {
     // Written so that a value that is no number gives silence.
-    return value >= 1 ? 32767 : value > -1 ? int16_t(std::lrint(value * 32767)) : value <= -1 ? -32767 : 0;
+    if (value >= 1)
+    {
+        return 32767;
+    }
+    if (value > -1)
+    {
+        return int16_t(std::lrint(value * 32767));
+    }
+    if (value <= -1)
+    {
+        return -32767;
+    }
+    return 0;
 }
 }
 

@@ -24,7 +24,15 @@ bool MakeFolder(const std::string& folder)
 
 FileType TypeOf(const struct stat& info)
 {
-    return S_ISDIR(info.st_mode) ? FileFolder : S_ISREG(info.st_mode) ? FilePlain : FileNone;
+    if (S_ISDIR(info.st_mode))
+    {
+        return FileFolder;
+    }
+    if (S_ISREG(info.st_mode))
+    {
+        return FilePlain;
+    }
+    return FileNone;
 }
 
 FileType TypeOnDisk(const std::string& path)

@@ -2,7 +2,10 @@
 
 #include <atomic>
 
-static std::atomic<uint32_t> nextSerial{0};
+namespace
+{
+std::atomic<uint32_t> nextSerial{0};
+}
 
 EntityAnimator::EntityAnimator() : serial(nextSerial++) {}
 

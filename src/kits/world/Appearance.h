@@ -15,8 +15,8 @@ struct WeaponBag;
 struct Shot
 {
     const WeaponBag* weapon;
-    Math::Vector3f place;     ///< on the victim, or on the ground or the water beside it
-    Math::Vector2f direction; ///< a unit vector
+    Math::Vector3f place;     // on the victim, or on the ground or the water beside it
+    Math::Vector2f direction; // a unit vector
     bool hasHit;
 };
 
@@ -47,14 +47,14 @@ public:
     void ShowHit(World&, const Shot&);
     void ShowPanelHit(const Shot&, uint32_t panel);
     void ShowDeath();
-    void ShowNewGround(); ///< it has changed its shape under the entity
+    void ShowNewGround(); // it has changed its shape under the entity
     void ForgetRider() { mRider = nullptr; }
 
     // For the local player's eyes alone.
     void ShowOutline(Outline);
     void ShowHighlight(bool);
-    void PretendOwner(std::optional<uint32_t> id); ///< of a flag out of sight; without one, the true owner
-    void SetInSight(bool isInSight) { mIsInSight = isInSight; } ///< what happens out of sight starts nothing
+    void PretendOwner(std::optional<uint32_t> id); // of a flag out of sight; without one, the true owner
+    void SetInSight(bool isInSight) { mIsInSight = isInSight; } // what happens out of sight starts nothing
 
 private:
     void ShowSpeed();

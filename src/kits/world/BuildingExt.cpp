@@ -80,9 +80,15 @@ void BuildingExt::Damage(const Hit& hit, float amount, float radius)
 BuildingExt::State BuildingExt::GetState(uint32_t panel) const
 {
     const float damage = mPanels[panel].damage;
-    return damage >= mBag->panelHealth                   ? Broken
-           : damage >= mBag->panelHealth * CrackingShare ? Cracked
-                                                         : Intact;
+    if (damage >= mBag->panelHealth)
+    {
+        return Broken;
+    }
+    if (damage >= mBag->panelHealth * CrackingShare)
+    {
+        return Cracked;
+    }
+    return Intact;
 }
 
 Math::Vector3f BuildingExt::GetNormal(uint32_t panel) const

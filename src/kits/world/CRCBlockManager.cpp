@@ -7,9 +7,12 @@
 #include "kits/fault/Fault.h"
 #include "kits/world/World.h"
 
-static constexpr size_t MaxBlocks = 64; // callers that release them hold 14
+namespace
+{
+constexpr size_t MaxBlocks = 64; // callers that release them hold 14
 
-static std::unique_ptr<CRCBlockManager> instance;
+std::unique_ptr<CRCBlockManager> instance;
+}
 
 void CRCBlockManager::Initialize()
 {

@@ -5,11 +5,14 @@
 #include "kits/world/UnitGrid.h"
 #include "kits/world/World.h"
 
-static constexpr uint32_t LookPeriod = 4; // frames; all times count in steps of it
+namespace
+{
+constexpr uint32_t LookPeriod = 4; // frames; all times count in steps of it
 
-static uint32_t ToFrames(float seconds)
+uint32_t ToFrames(float seconds)
 {
     return uint32_t(std::clamp(seconds * float(World::FramesPerSecond), 1.0f, 1e6f));
+}
 }
 
 const CaptureExt* CaptureExt::Find(const Entity& entity)

@@ -26,7 +26,15 @@ constexpr uint8_t AimingBit = 1, LandingBit = 2; // in saved games
 /// Into -pi to pi, from at most a turn outside.
 float WrapHalfTurn(float angle)
 {
-    return angle > Math::Pi ? angle - Math::TwoPi : angle < -Math::Pi ? angle + Math::TwoPi : angle;
+    if (angle > Math::Pi)
+    {
+        return angle - Math::TwoPi;
+    }
+    if (angle < -Math::Pi)
+    {
+        return angle + Math::TwoPi;
+    }
+    return angle;
 }
 
 uint16_t ToReloadFrames(float seconds)

@@ -26,13 +26,13 @@ public:
     void GoTo(World&, Entity&, Math::Vector2f place, Math::Vector2f slot = {0, 0},
               std::span<const Math::Vector2f> way = {});
     void Stop();
-    void Face(Math::Vector2f direction); ///< while standing; a unit vector
+    void Face(Math::Vector2f direction); // while standing; a unit vector
     bool IsMoving() const { return !mPath.empty(); }
     bool CanSwim() const { return mBag->canSwim; }
 
     /// What is left of the way, the next corner first.
     const std::vector<Math::Vector2f>& GetPath() const { return mPath; }
-    float GetDistance(const Entity& self) const; ///< along that way
+    float GetDistance(const Entity& self) const; // along that way
 
     void Update(World&, Entity&) override;
     void SaveState(ByteStreamAdapter&) const override;
@@ -69,7 +69,7 @@ public:
     explicit CombatExt(const CombatBag&);
     uint32_t GetKindID() const override { return KindID; }
 
-    void SetTarget(uint32_t entity); ///< 0: hold fire
+    void SetTarget(uint32_t entity); // 0: hold fire
     uint32_t GetTarget() const { return mTarget; }
     float GetRange() const { return mWeapon ? mWeapon->range : 0; }
 
@@ -116,13 +116,13 @@ public:
     /// Takes the cost from the owner. False, and nothing taken, when he can't pay, the queue is full or there
     /// is no such squad.
     bool Produce(Entity&, uint32_t index);
-    bool Cancel(Entity&, uint32_t place); ///< gives the cost back
+    bool Cancel(Entity&, uint32_t place); // gives the cost back
     void SetRallyPoint(Math::Vector2f);
     const Math::Vector2f* GetRallyPoint() const { return mHasRallyPoint ? &mRallyPoint : nullptr; }
 
-    const std::vector<uint8_t>& GetQueue() const { return mQueue; } ///< indices into the bag's squads
-    float GetProgress() const;                                      ///< of the first in the queue, 0 to 1
-    PropertyBagGroup* GetSquadGroup(uint32_t index) const;          ///< null when there is none
+    const std::vector<uint8_t>& GetQueue() const { return mQueue; } // indices into the bag's squads
+    float GetProgress() const;                                      // of the first in the queue, 0 to 1
+    PropertyBagGroup* GetSquadGroup(uint32_t index) const;          // null when there is none
 
     void Update(World&, Entity&) override;
     void SaveState(ByteStreamAdapter&) const override;
@@ -150,8 +150,8 @@ public:
     explicit CaptureExt(const CaptureBag&);
     uint32_t GetKindID() const override { return KindID; }
 
-    uint32_t GetCapturer() const { return mCapturer; } ///< id of the player who is taking it, 0 for none
-    float GetProgress() const;                         ///< 0 to 1
+    uint32_t GetCapturer() const { return mCapturer; } // id of the player who is taking it, 0 for none
+    float GetProgress() const;                         // 0 to 1
 
     void Update(World&, Entity&) override;
     void SaveState(ByteStreamAdapter&) const override;

@@ -8,11 +8,11 @@
 struct OrderedGroup
 {
     static std::optional<OrderedGroup> Of(const Squad&);
-    static std::optional<OrderedGroup> Of(Entity&); ///< or of its squad
+    static std::optional<OrderedGroup> Of(Entity&); // or of its squad
 
     OrderQueue* orders;
     const Entity* leader;
-    float speed; ///< of the slowest member, 0 when none can move
+    float speed; // of the slowest member, 0 when none can move
 };
 
 /// Sends all of them to one goal: they keep the order in which they stand, stop side by side in rows, and

@@ -13,22 +13,22 @@ struct Order
     {
         None,
         Move,
-        AttackMove, ///< fights what it meets, then goes on
+        AttackMove, // fights what it meets, then goes on
         Attack
     };
 
     Kind kind = None;
-    Math::Vector2f place{0, 0}; ///< x and z
-    uint32_t target = 0;        ///< entity
-    float pace = 0;             ///< units a second at most, to arrive with others; 0 = at one's own speed
+    Math::Vector2f place{0, 0}; // x and z
+    uint32_t target = 0;        // entity
+    float pace = 0;             // units a second at most, to arrive with others; 0 = at one's own speed
 
     /// The place as it lies from the goal of all groups that march together: they share the search for the
     /// way.
     Math::Vector2f berth{0, 0};
-    Math::Vector2f front{0, 0}; ///< where they look when they are there; 0 = anywhere
+    Math::Vector2f front{0, 0}; // where they look when they are there; 0 = anywhere
 };
 
-constexpr uint32_t SlotKinds = 42; ///< after so many kinds the ways to stand repeat
+constexpr uint32_t SlotKinds = 42; // after so many kinds the ways to stand repeat
 
 /// Where a member of a squad that is to stand at `place` stands from there: in rows of four across the
 /// heading, but nobody exactly in line, unless the ground leaves no room for that.

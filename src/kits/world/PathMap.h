@@ -15,8 +15,8 @@
 class PathMap
 {
 public:
-    static constexpr float FordDepth = 0.75f; ///< water up to here can be waded through
-    static constexpr float SteepSlope = 1.0f; ///< rise over run that no unit climbs
+    static constexpr float FordDepth = 0.75f; // water up to here can be waded through
+    static constexpr float SteepSlope = 1.0f; // rise over run that no unit climbs
 
     PathMap();
     ~PathMap();

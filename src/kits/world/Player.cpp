@@ -11,7 +11,10 @@
 const uint32_t Player::Base_PlayerID = 1000;
 const uint32_t Player::InvalidID = 0;
 
-static constexpr int MaxResources = 16;
+namespace
+{
+constexpr int MaxResources = 16;
+}
 
 Player::Player(uint32_t id) : mID(id) {}
 

@@ -15,7 +15,7 @@ public:
     struct Unit
     {
         Entity* entity;
-        const Player* owner; ///< null: neutral
+        const Player* owner; // null: neutral
         Math::Vector2f place;
         float radius;
         int32_t team;
@@ -49,7 +49,7 @@ public:
                        std::span<const uint32_t> except,
                        const std::function<int(uint32_t enemy)>& countRivals) const;
 
-    float GetLargestRadius() const { return mLargestRadius; } ///< of all things
+    float GetLargestRadius() const { return mLargestRadius; } // of all things
 
 private:
     static constexpr float SquareSize = 8;
@@ -58,7 +58,15 @@ private:
     static int Index(float coordinate, float half, int count)
     {
         const float square = (coordinate + half) * (1 / SquareSize);
-        return square < 0 ? 0 : square >= float(count) ? count - 1 : int(square);
+        if (square < 0)
+        {
+            return 0;
+        }
+        if (square >= float(count))
+        {
+            return count - 1;
+        }
+        return int(square);
     }
 
     float mHalfX = 0, mHalfZ = 0;

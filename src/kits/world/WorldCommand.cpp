@@ -9,67 +9,10 @@
 #include "kits/world/GroupOrders.h"
 #include "kits/world/World.h"
 
-static constexpr uint32_t MaxDataLength = 32767;
-
-WorldCommandReceiver::~WorldCommandReceiver() = default;
-
-WorldCommand::WorldCommand(uint32_t type, bool flag, Player* sender,
-                           std::vector<WorldCommandReceiver*> receivers)
-    : mType(uint8_t(type)), mFlag(flag), mSender(sender), mReceivers(std::move(receivers))
-{}
-
-WorldCommandReceiver* WorldCommand::GetReceiver(uint32_t index) const
-{
-    return index < mReceivers.size() ? mReceivers[index] : nullptr;
-}
-
-bool WorldCommand::SetCustomDataRaw(uint8_t type, const void* data, uint32_t length)
-{
-    if (type == NoData || length > MaxDataLength || (length && !data))
-    {
-        return false;
-    }
-    const auto* bytes = static_cast<const uint8_t*>(data);
-    mDataType = type;
-    mData.assign(bytes, bytes + length);
-    return true;
-}
-
-void WorldCommandManager::Register(uint8_t type, const char* name, Handler handler, Supersede supersede)
-{
-    mTypes[type] = {name, std::move(handler), std::move(supersede)};
-}
-
-WorldCommandReceiver* WorldCommandManager::GetReceiverFromID(uint32_t kind, uint32_t id)
-{
-    switch (kind)
-    {
-    case WorldCommandReceiver::PlayerKind:
-        return mWorld.GetPlayerManager().GetPlayerFromID(id);
-    case WorldCommandReceiver::EntityKind:
-        return mWorld.FindEntity(id);
-    case WorldCommandReceiver::SquadKind:
-        return mWorld.FindSquad(id);
-    case WorldCommandReceiver::WorldKind:
-        return id == 0 ? &mWorld : nullptr;
-    default:
-        return nullptr;
-    }
-}
-
-void WorldCommandManager::NotifyCommandCancel(const WorldCommand& command)
-{
-    const CancelListener listener = mOnCancel; // may replace itself
-    if (listener)
-    {
-        listener(command);
-    }
-}
-
-// The commands of the kit ---------------------------------------------------------------------------------
-
 namespace
 {
+constexpr uint32_t MaxDataLength = 32767;
+
 constexpr uint8_t StandardData = 1;
 
 /// Reads the custom data of a command. Only a command that holds exactly what was asked for is good.
@@ -294,6 +237,63 @@ bool ReplacesOrder(const WorldCommand& queued, const WorldCommand& next)
     return true;
 }
 }
+
+WorldCommandReceiver::~WorldCommandReceiver() = default;
+
+WorldCommand::WorldCommand(uint32_t type, bool flag, Player* sender,
+                           std::vector<WorldCommandReceiver*> receivers)
+    : mType(uint8_t(type)), mFlag(flag), mSender(sender), mReceivers(std::move(receivers))
+{}
+
+WorldCommandReceiver* WorldCommand::GetReceiver(uint32_t index) const
+{
+    return index < mReceivers.size() ? mReceivers[index] : nullptr;
+}
+
+bool WorldCommand::SetCustomDataRaw(uint8_t type, const void* data, uint32_t length)
+{
+    if (type == NoData || length > MaxDataLength || (length && !data))
+    {
+        return false;
+    }
+    const auto* bytes = static_cast<const uint8_t*>(data);
+    mDataType = type;
+    mData.assign(bytes, bytes + length);
+    return true;
+}
+
+void WorldCommandManager::Register(uint8_t type, const char* name, Handler handler, Supersede supersede)
+{
+    mTypes[type] = {name, std::move(handler), std::move(supersede)};
+}
+
+WorldCommandReceiver* WorldCommandManager::GetReceiverFromID(uint32_t kind, uint32_t id)
+{
+    switch (kind)
+    {
+    case WorldCommandReceiver::PlayerKind:
+        return mWorld.GetPlayerManager().GetPlayerFromID(id);
+    case WorldCommandReceiver::EntityKind:
+        return mWorld.FindEntity(id);
+    case WorldCommandReceiver::SquadKind:
+        return mWorld.FindSquad(id);
+    case WorldCommandReceiver::WorldKind:
+        return id == 0 ? &mWorld : nullptr;
+    default:
+        return nullptr;
+    }
+}
+
+void WorldCommandManager::NotifyCommandCancel(const WorldCommand& command)
+{
+    const CancelListener listener = mOnCancel; // may replace itself
+    if (listener)
+    {
+        listener(command);
+    }
+}
+
+// The commands of the kit ---------------------------------------------------------------------------------
 
 void RegisterStandardCommands(WorldCommandManager& manager)
 {

@@ -201,8 +201,14 @@ void GameObjChat::OnChatEvent(const Net::ChatEvent& event)
     }
     else if (const auto* sent = event.As<Net::WhisperSentEvent>())
     {
-        sent->success ? AddWhisper(sent->line.name, sent->line.text, false)
-                      : AddSystemLine(GetWhisperFailureText(*sent).str());
+        if (sent->success)
+        {
+            AddWhisper(sent->line.name, sent->line.text, false);
+        }
+        else
+        {
+            AddSystemLine(GetWhisperFailureText(*sent).str());
+        }
     }
     else if (const auto* data = event.As<Net::SystemWhisperReceivedEvent>();
              data && data->line.extra == PingSubject)

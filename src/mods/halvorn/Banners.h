@@ -12,13 +12,13 @@ class Banners
 public:
     static constexpr float NoticeSeconds = 5;
 
-    void Show(std::u16string_view text); ///< until it is hidden; equal texts count once
+    void Show(std::u16string_view text); // until it is hidden; equal texts count once
     void Hide(std::u16string_view text);
-    void ShowNotice(std::u16string_view text); ///< goes by itself
+    void ShowNotice(std::u16string_view text); // goes by itself
     void Update(float seconds);
     void Clear() { mLines.clear(); }
 
-    std::u16string GetText() const; ///< lines with line breaks between
+    std::u16string GetText() const; // lines with line breaks between
 
 private:
     struct Line

@@ -237,7 +237,14 @@ bool Battlefield::IsMouseSteering() const
 /// While the mouse steers the camera or drags a selection box, the battlefield keeps it over any widget.
 void Battlefield::HoldPointer()
 {
-    IsMouseSteering() || mIsDrawing ? mWidget->RequestMouseLock() : mWidget->ReleaseMouseLock();
+    if (IsMouseSteering() || mIsDrawing)
+    {
+        mWidget->RequestMouseLock();
+    }
+    else
+    {
+        mWidget->ReleaseMouseLock();
+    }
 }
 
 bool Battlefield::OnMouse(const Plat::InputEvent& event)

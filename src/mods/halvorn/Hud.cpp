@@ -640,7 +640,15 @@ MathPrim::PackedColour Hud::GetSideColour(const Player* owner) const
     {
         return owner->GetTeam() == 0 ? own : enemy;
     }
-    return owner == player ? own : World::Current()->AreEnemies(player, owner) ? enemy : ally;
+    if (owner == player)
+    {
+        return own;
+    }
+    if (World::Current()->AreEnemies(player, owner))
+    {
+        return enemy;
+    }
+    return ally;
 }
 
 // Notices -------------------------------------------------------------------------------------------------

@@ -111,7 +111,7 @@ public:
 
     /// By the selected building, or the first that can.
     void Produce(uint8_t index);
-    void CancelProduction(uint8_t index); ///< the last of them
+    void CancelProduction(uint8_t index); // the last of them
 
     /// The next left click says where to. Taking it and cancelling it answer whether it was so.
     void PrepareAttackMove();
@@ -131,21 +131,21 @@ public:
     // What the parts of the screen show.
 
     std::vector<Entity*> GetSelectedEntities() const;
-    Entity* GetProducer() const; ///< null: nothing can be made
+    Entity* GetProducer() const; // null: nothing can be made
     std::u16string GetBannerText() const { return mBanners.GetText(); }
     bool IsVisible() const { return mIsStarted && mIsVisible && !mIsCinematicShown; }
-    bool IsCinematicWaiting() const;         ///< paused, until a key is pressed
-    std::u16string GetCinematicHint() const; ///< why, and what to do; else empty
+    bool IsCinematicWaiting() const;         // paused, until a key is pressed
+    std::u16string GetCinematicHint() const; // why, and what to do; else empty
     bool IsMission() const;
-    bool IsCampaignOpen() const; ///< after the mission comes the next one, or this one again
-    bool CanCommand() const { return mContext.commands; } ///< not in a recording
+    bool IsCampaignOpen() const; // after the mission comes the next one, or this one again
+    bool CanCommand() const { return mContext.commands; } // not in a recording
     bool HasSupplies() const;
     bool HasVictoryPoints() const;
-    Direction::Goal GetGoal() const; ///< none once the match is over
+    Direction::Goal GetGoal() const; // none once the match is over
     const Sight& GetSight() const { return mSight; }
     const Alerts& GetAlerts() const { return mAlerts; }
     const Losses& GetLosses() const { return mLosses; }
-    bool IsEnemy(const Entity&) const; ///< one that can be attacked
+    bool IsEnemy(const Entity&) const; // one that can be attacked
     MathPrim::PackedColour GetSideColour(const Player* owner) const;
 
     /// Empty until the game is over for the local player.

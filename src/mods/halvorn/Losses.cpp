@@ -4,7 +4,10 @@
 
 namespace Halvorn
 {
-static constexpr uint32_t DataChunk = dbChannel("HVNL"), Version = 2;
+namespace
+{
+constexpr uint32_t DataChunk = dbChannel("HVNL"), Version = 2;
+}
 
 void Losses::Update(const World& world, const Player& viewer)
 {

@@ -5,7 +5,10 @@
 
 namespace Halvorn
 {
-static constexpr uint32_t DataChunk = dbChannel("HVNP");
+namespace
+{
+constexpr uint32_t DataChunk = dbChannel("HVNP");
+}
 
 void MatchPlayer::Update(World& world)
 {

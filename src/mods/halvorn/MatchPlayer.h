@@ -8,7 +8,7 @@ namespace Halvorn
 enum Resource : int
 {
     Supplies = 0,
-    VictoryPoints = 1 ///< equal for all players of a team
+    VictoryPoints = 1 // equal for all players of a team
 };
 
 /// A player who has lost when his side has nothing left that could be killed: one who lost all before his

@@ -47,5 +47,5 @@ private:
 };
 
 Flat::Vec PlaceOf(const Entity*);
-Flat::Vec PlaceOf(const Squad*); ///< of its leader
+Flat::Vec PlaceOf(const Squad*); // of its leader
 }

@@ -18,10 +18,10 @@
 
 namespace Halvorn
 {
-static constexpr uint32_t FirstVersionWithCount = 3, FirstVersionWithReplacing = 4, FirstVersionWithPlace = 5;
-
 namespace
 {
+constexpr uint32_t FirstVersionWithCount = 3, FirstVersionWithReplacing = 4, FirstVersionWithPlace = 5;
+
 /// From where men, buildings and supply points of his side stand.
 bool SeesPlace(Player* player, Math::Vector3f place)
 {

@@ -6,7 +6,10 @@
 
 namespace Halvorn
 {
-static constexpr uint32_t DataChunk = dbChannel("HVNU");
+namespace
+{
+constexpr uint32_t DataChunk = dbChannel("HVNU");
+}
 
 void Selection::Select(const Player& player, const std::vector<Entity*>& entities, bool add)
 {

@@ -24,7 +24,7 @@ public:
     /// are taken out.
     void Select(const Player&, const std::vector<Entity*>&, bool add);
     void Clear() { mSelected.clear(); }
-    Squads GetSquads(const Player&) const; ///< empty while switched off
+    Squads GetSquads(const Player&) const; // empty while switched off
 
     /// A building of his that was clicked; it takes the place of squads.
     Entity* GetBuilding(const Player&) const;

@@ -48,16 +48,16 @@ public:
     void ShowAll(const World&);
 
     bool SeesPlace(Math::Vector2f place) const;
-    bool KnowsPlace(Math::Vector2f place) const; ///< beyond the map: as at its border
-    bool Sees(const Entity&) const;              ///< what is no enemy is always seen
+    bool KnowsPlace(Math::Vector2f place) const; // beyond the map: as at its border
+    bool Sees(const Entity&) const;              // what is no enemy is always seen
 
     /// Also true for buildings and for the dead that were seen before: a wreck burns out where it was seen.
     bool Knows(const Entity&) const;
     const std::vector<Building>& GetBuildings() const { return mBuildings; }
 
-    FogGrid GetCells() const { return {mCells.data(), mWidth, mHeight}; } ///< rows run north
-    MapGrid GetShades() const { return {mShades.data(), mWidth}; }        ///< what a map lays over its image
-    uint32_t GetVersion() const { return mVersion; }                      ///< changes with the cells
+    FogGrid GetCells() const { return {mCells.data(), mWidth, mHeight}; } // rows run north
+    MapGrid GetShades() const { return {mShades.data(), mWidth}; }        // what a map lays over its image
+    uint32_t GetVersion() const { return mVersion; }                      // changes with the cells
 
     /// What was explored and found, in one chunk of its own.
     void Save(Chunky&) const;

@@ -7,11 +7,11 @@
 
 namespace Halvorn
 {
-static constexpr uint32_t PointPeriod = 3 * World::FramesPerSecond; // frames
-static constexpr uint32_t IncomePeriod = 5 * World::FramesPerSecond;
-
 namespace
 {
+constexpr uint32_t PointPeriod = 3 * World::FramesPerSecond; // frames
+constexpr uint32_t IncomePeriod = 5 * World::FramesPerSecond;
+
 template<class F> void ForEachPlayer(World& world, F&& function)
 {
     PlayerManager& players = world.GetPlayerManager();

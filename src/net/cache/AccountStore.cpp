@@ -7,12 +7,15 @@
 namespace Net
 {
 
-static constexpr uint32_t AccountKind = dbChannel("Acct"), AccountVersion = 6;
+namespace
+{
+constexpr uint32_t AccountKind = dbChannel("Acct"), AccountVersion = 6;
 
-static bool ReadAccount(const Datastore::Block& block, AccountUsers& account)
+bool ReadAccount(const Datastore::Block& block, AccountUsers& account)
 {
     ByteReader reader(block.bytes);
     return account.Read(reader);
+}
 }
 
 bool AccountStore::SaveAccount(const AccountUsers& account)

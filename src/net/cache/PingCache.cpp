@@ -71,7 +71,7 @@ void PingCache::Load()
         {
             Entry& entry = Set(UserId(user));
             entry.ping = ping;
-            entry.storedTime = static_cast<int64_t>(time);
+            entry.storedTime = int64_t(time);
         }
     }
     dbTimeStampedTracefAux("PingCache - populating cache with %u pings", count);
@@ -100,12 +100,12 @@ void PingCache::Save()
 
     Datastore::Block block{0, PingKind, PingVersion, {}};
     ByteWriter writer(block.bytes);
-    writer.WriteU32(static_cast<uint32_t>(pings.size()));
+    writer.WriteU32(uint32_t(pings.size()));
     for (const StoredPing& ping : pings)
     {
         writer.WriteU64(ping.user);
         writer.WriteU16(ping.ping);
-        writer.WriteU64(static_cast<uint64_t>(ping.time));
+        writer.WriteU64(uint64_t(ping.time));
     }
     mDatastore.PutBlock(Datastore::Store::Pings, std::move(block));
 }

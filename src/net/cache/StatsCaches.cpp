@@ -10,15 +10,18 @@
 namespace Net
 {
 
-static bool IsKnownKind(StatsKind kind)
+namespace
+{
+bool IsKnownKind(StatsKind kind)
 {
     return kind == StatsKind::Best || kind == StatsKind::Full;
 }
 
-static auto IsLike(const StatsEntry& best)
+auto IsLike(const StatsEntry& best)
 {
     return
         [&best](const StatsEntry& one) { return one.matchType == best.matchType && one.army == best.army; };
+}
 }
 
 void UserStatsCache::StoreStats(const UserStats& received)

@@ -6,15 +6,18 @@
 namespace Net
 {
 
-static constexpr std::string_view Prefix = "WINaddr:";
-static constexpr size_t MaxLength = 31;
+namespace
+{
+constexpr std::string_view Prefix = "WINaddr:";
+constexpr size_t MaxLength = 31;
 
-static Address Refuse(std::string_view text, const char* reason)
+Address Refuse(std::string_view text, const char* reason)
 {
     // the text may be a stranger's and of any length
     dbTimeStampedTracefAux("WinTransport - WinAddress cannot parse illegal address string %s (%s)",
                            text.substr(0, MaxLength), reason);
     return {};
+}
 }
 
 Address Address::Parse(std::string_view text)

@@ -8,8 +8,11 @@
 namespace Net
 {
 
-static std::mutex sClockMutex;
-static std::optional<uint32_t> sFirstReading;
+namespace
+{
+std::mutex sClockMutex;
+std::optional<uint32_t> sFirstReading;
+}
 
 uint32_t GetElapsedMilliseconds()
 {

@@ -8,30 +8,11 @@
 namespace Net
 {
 
-static constexpr const char* FileNames[] = {"login_cache.bin", "global_cache.bin", "ping_cache.bin"};
-
-bool Datastore::Block::Write(ByteWriter& writer) const
+namespace
 {
-    writer.WriteU64(key);
-    writer.WriteU32(kind);
-    writer.WriteU32(version);
-    writer.WriteU32(static_cast<uint32_t>(bytes.size()));
-    return writer.WriteRaw(bytes);
-}
+constexpr const char* FileNames[] = {"login_cache.bin", "global_cache.bin", "ping_cache.bin"};
 
-bool Datastore::Block::Read(ByteReader& reader)
-{
-    uint32_t size = 0;
-    if (!reader.ReadU64(key) || !reader.ReadU32(kind) || !reader.ReadU32(version) || !reader.ReadU32(size) ||
-        size > reader.GetRemaining())
-    {
-        return false;
-    }
-    bytes.resize(size);
-    return reader.ReadRaw(bytes);
-}
-
-static std::vector<Datastore::Block> ReadStore(FileAccessor& files, const char* path)
+std::vector<Datastore::Block> ReadStore(FileAccessor& files, const char* path)
 {
     std::vector<Datastore::Block> blocks;
     if (!files.Open(path, FileAccessor::Mode::Read))
@@ -58,15 +39,7 @@ static std::vector<Datastore::Block> ReadStore(FileAccessor& files, const char* 
     return blocks;
 }
 
-Datastore::Datastore(std::unique_ptr<FileAccessor> files) : mFiles(std::move(files))
-{
-    for (size_t i = 0; i < mStores.size(); ++i)
-    {
-        mStores[i] = ReadStore(*mFiles, FileNames[i]);
-    }
-}
-
-static bool WriteStore(FileAccessor& files, const char* path, const std::vector<Datastore::Block>& blocks)
+bool WriteStore(FileAccessor& files, const char* path, const std::vector<Datastore::Block>& blocks)
 {
     ByteVector bytes;
     const char* error = !ByteWriter(bytes).WriteList(blocks)             ? "too many blocks"
@@ -80,6 +53,36 @@ static bool WriteStore(FileAccessor& files, const char* path, const std::vector<
     }
     dbTimeStampedTracefAux("Wrote %u bytes to network datastore %s", bytes.size(), path);
     return true;
+}
+}
+
+bool Datastore::Block::Write(ByteWriter& writer) const
+{
+    writer.WriteU64(key);
+    writer.WriteU32(kind);
+    writer.WriteU32(version);
+    writer.WriteU32(uint32_t(bytes.size()));
+    return writer.WriteRaw(bytes);
+}
+
+bool Datastore::Block::Read(ByteReader& reader)
+{
+    uint32_t size = 0;
+    if (!reader.ReadU64(key) || !reader.ReadU32(kind) || !reader.ReadU32(version) || !reader.ReadU32(size) ||
+        size > reader.GetRemaining())
+    {
+        return false;
+    }
+    bytes.resize(size);
+    return reader.ReadRaw(bytes);
+}
+
+Datastore::Datastore(std::unique_ptr<FileAccessor> files) : mFiles(std::move(files))
+{
+    for (size_t i = 0; i < mStores.size(); ++i)
+    {
+        mStores[i] = ReadStore(*mFiles, FileNames[i]);
+    }
 }
 
 bool Datastore::Save() const
@@ -103,7 +106,7 @@ void Datastore::Uninitialize()
 
 void Datastore::PutBlock(Store store, Block block)
 {
-    auto& blocks = mStores[static_cast<size_t>(store)];
+    auto& blocks = mStores[size_t(store)];
     const auto old = std::find_if(blocks.begin(), blocks.end(), [&](const Block& one) {
         return one.key == block.key && one.kind == block.kind;
     });

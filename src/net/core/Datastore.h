@@ -51,7 +51,7 @@ public:
     /// Null when there is none. Valid until the next PutBlock.
     const Block* GetBlock(Store store, uint64_t key, uint32_t kind) const;
     /// In the order in which they were added.
-    std::span<const Block> GetBlocks(Store store) const { return mStores[static_cast<size_t>(store)]; }
+    std::span<const Block> GetBlocks(Store store) const { return mStores[size_t(store)]; }
 
 private:
     std::unique_ptr<FileAccessor> mFiles;

@@ -20,7 +20,7 @@ public:
 
     void Add(EventCategory category, Listener* listener)
     {
-        mCategories[static_cast<size_t>(category)].push_back(listener);
+        mCategories[size_t(category)].push_back(listener);
     }
 
     void AddToAll(Listener* listener)
@@ -45,7 +45,7 @@ public:
 
     void Dispatch(const Event& event)
     {
-        const auto& listeners = mCategories[static_cast<size_t>(event.GetCategory())];
+        const auto& listeners = mCategories[size_t(event.GetCategory())];
         const Delivery delivery(*this);
         const size_t count = listeners.size(); // a listener added now hears the next event
         for (size_t i = 0; i < count; ++i)
@@ -79,7 +79,7 @@ private:
         }
     }
 
-    std::array<std::vector<Listener*>, static_cast<size_t>(EventCategory::Count)> mCategories;
+    std::array<std::vector<Listener*>, size_t(EventCategory::Count)> mCategories;
     int mDepth = 0; // deliveries that run, one inside the other
 };
 

@@ -5,7 +5,10 @@
 namespace Net
 {
 
-static int sSelectedMachine = 0;
+namespace
+{
+int sSelectedMachine = 0;
+}
 
 void SelectMachine(int number)
 {

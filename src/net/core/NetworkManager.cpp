@@ -11,10 +11,13 @@
 namespace Net
 {
 
-static NetworkManager*& TheManager()
+namespace
+{
+NetworkManager*& TheManager()
 {
     static NetworkManager* managers[MaxMachines] = {};
     return managers[GetSelectedMachine()];
+}
 }
 
 NetworkManager* NetworkManager::Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory,

@@ -8,8 +8,16 @@
 namespace Net
 {
 
-static constexpr std::string_view Base64Letters =
-    "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+namespace
+{
+constexpr std::string_view Base64Letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+bool IsNonAlphanumeric(char16_t character)
+{
+    const char16_t lower = character | 0x20;
+    return !(character >= u'0' && character <= u'9') && !(lower >= u'a' && lower <= u'z' && character < 0x80);
+}
+}
 
 std::string Base64Encode(std::span<const uint8_t> bytes)
 {
@@ -44,14 +52,14 @@ bool Base64Decode(std::string_view text, ByteVector& bytes, size_t maxSize)
             continue;
         }
         padding += letter == '=';
-        group = group << 6 | static_cast<uint32_t>(letter == '=' ? 0 : value);
+        group = group << 6 | uint32_t(letter == '=' ? 0 : value);
         if (++letters < 4)
         {
             continue;
         }
         for (int byte = 0; byte < 3 - padding; ++byte)
         {
-            decoded.push_back(static_cast<uint8_t>(group >> (16 - 8 * byte)));
+            decoded.push_back(uint8_t(group >> (16 - 8 * byte)));
         }
         if (decoded.size() > maxSize)
         {
@@ -74,7 +82,7 @@ std::string HashPasswordMD5(std::u16string_view password)
     std::string digits;
     for (uint8_t byte : Plat::Md5(narrow.data(), narrow.size()))
     {
-        digits += std::to_string(static_cast<int8_t>(byte));
+        digits += std::to_string(int8_t(byte));
     }
     return digits;
 }
@@ -84,12 +92,6 @@ bool IsValidEmailAddress(std::u16string_view text)
     const std::u16string address = TrimSpaces(text);
     const size_t at = address.find(u'@'), stop = address.rfind(u'.');
     return at != address.npos && at > 0 && stop != address.npos && stop > at && stop + 1 < address.size();
-}
-
-static bool IsNonAlphanumeric(char16_t character)
-{
-    const char16_t lower = character | 0x20;
-    return !(character >= u'0' && character <= u'9') && !(lower >= u'a' && lower <= u'z' && character < 0x80);
 }
 
 bool HasNonAlphanumeric(std::u16string_view text)

@@ -8,20 +8,22 @@
 namespace Net
 {
 
-static constexpr int WouldBlock = 10035;
-static constexpr int Interrupted = 10004;
-static constexpr int TooLarge = 10040;
-static constexpr int Reset = 10054; // a peer's port is closed; says nothing about this socket
-static constexpr int MaxLoggedFailures = 16;
+namespace
+{
+constexpr int WouldBlock = 10035;
+constexpr int Interrupted = 10004;
+constexpr int TooLarge = 10040;
+constexpr int Reset = 10054; // a peer's port is closed; says nothing about this socket
+constexpr int MaxLoggedFailures = 16;
 
 /// The format ends in "%d:%s" for the last error's code and name.
-template<class... A> static void TraceError(const char* format, const A&... args)
+template<class... A> void TraceError(const char* format, const A&... args)
 {
     const int code = sock::LastError();
     dbTimeStampedTracefAux(format, args..., code, WinsockErrorName(code));
 }
 
-static sock::Socket CreateSocket(uint16_t port, bool broadcasts, bool shared)
+sock::Socket CreateSocket(uint16_t port, bool broadcasts, bool shared)
 {
     sock::Socket socket = sock::Create(false);
     if (socket == sock::kNone)
@@ -50,15 +52,24 @@ static sock::Socket CreateSocket(uint16_t port, bool broadcasts, bool shared)
     return socket;
 }
 
-static std::string DescribeFamily(int family)
+std::string DescribeFamily(int family)
 {
-    return family == 2    ? "AF_INET"
-           : family == 17 ? "AF_NETBIOS"
-           : family == 23 ? "AF_INET6"
-                          : std::to_string(family);
+    if (family == 2)
+    {
+        return "AF_INET";
+    }
+    if (family == 17)
+    {
+        return "AF_NETBIOS";
+    }
+    if (family == 23)
+    {
+        return "AF_INET6";
+    }
+    return std::to_string(family);
 }
 
-static std::string DescribeInterfaceFlags(int flags)
+std::string DescribeInterfaceFlags(int flags)
 {
     static constexpr const char* names[] = {"IFF_UP ", "IFF_BROADCAST ", "IFF_LOOPBACK ", "IFF_POINTTOPOINT ",
                                             "IFF_MULTICAST "};
@@ -71,7 +82,7 @@ static std::string DescribeInterfaceFlags(int flags)
 }
 
 /// What the machine's own name stands for.
-static std::vector<uint32_t> LogHost()
+std::vector<uint32_t> LogHost()
 {
     std::string name;
     sock::HostInfo host;
@@ -100,7 +111,7 @@ static std::vector<uint32_t> LogHost()
 }
 
 /// Answers the addresses under which others reach this machine, the best one first.
-static std::vector<uint32_t> LogNetworkAdapters()
+std::vector<uint32_t> LogNetworkAdapters()
 {
     std::vector<uint32_t> addresses = LogHost();
     std::vector<sock::Interface> interfaces;
@@ -127,7 +138,7 @@ static std::vector<uint32_t> LogNetworkAdapters()
     return addresses;
 }
 
-static void StartSockets()
+void StartSockets()
 {
     int low = 0, high = 0;
     if (const int error = sock::Startup(low, high))
@@ -139,6 +150,7 @@ static void StartSockets()
     {
         dbTimeStampedTracefAux("WinTransport - WSAStartup started wrong version %d.%d", low, high);
     }
+}
 }
 
 WinTransport::WinTransport(uint16_t gamePort)
@@ -265,7 +277,7 @@ Wire::SendResult WinTransport::Send(const Address& to, std::span<const uint8_t> 
         {
             continue;
         }
-        const int size = static_cast<int>(datagram.size());
+        const int size = int(datagram.size());
         if (sock::SendTo(port.socket, datagram.data(), size, sock::Address(to)) == size)
         {
             mSendFailures = 0;
@@ -313,7 +325,7 @@ size_t WinTransport::SendMany(std::span<const Outgoing> datagrams)
             size > 1 && !mPorts.empty() ? sock::SendMany(mPorts[0].socket, std::span(batch).first(size)) : 0;
         if (sent > 0)
         {
-            done += static_cast<size_t>(sent);
+            done += size_t(sent);
             mSendFailures = 0;
         }
         else if (Send(datagrams[done].to, datagrams[done].datagram) == SendResult::Busy)
@@ -340,7 +352,7 @@ bool WinTransport::Receive(Address& from, ByteVector& datagram)
         }
         else if (!IsOwnEcho(arrival.from))
         {
-            const auto start = mBuffers.begin() + index * static_cast<ptrdiff_t>(MaxReceivedSize);
+            const auto start = mBuffers.begin() + index * ptrdiff_t(MaxReceivedSize);
             datagram.assign(start, start + arrival.size);
             from = arrival.from;
             return true;

@@ -170,11 +170,17 @@ bool DownloadAsync::LoadResumeFile()
     int64_t good = onDisk <= mRequest.size ? onDisk : 0;
     if (stored.empty())
     {
-        good == onDisk ? dbTimeStampedTracefAux("DownloadAsync::LoadResumeFile - found file with no resume "
-                                                "file, current size is %I64d.",
-                                                onDisk)
-                       : dbTimeStampedTracefAux("DownloadAsync::LoadResumeFile - found file with no resume "
-                                                "file, size greater than expecting, resuming at offset 0");
+        if (good == onDisk)
+        {
+            dbTimeStampedTracefAux("DownloadAsync::LoadResumeFile - found file with no resume "
+                                   "file, current size is %I64d.",
+                                   onDisk);
+        }
+        else
+        {
+            dbTimeStampedTracefAux("DownloadAsync::LoadResumeFile - found file with no resume "
+                                   "file, size greater than expecting, resuming at offset 0");
+        }
     }
     else if (const auto last = ResumeRecord::FromBytes(std::move(stored));
              StrEqualNoCase(last.url, mRequest.url) && last.completeSize == mRequest.size &&

@@ -299,8 +299,14 @@ void Torrents::OnMessage(const std::string& message)
     }
     else if (is(0, "torrent"))
     {
-        words.size() > EntryWords ? OnStatusEntry(words.subspan(1))
-                                  : dbTimeStampedTracefAux("Non-conformant status report.");
+        if (words.size() > EntryWords)
+        {
+            OnStatusEntry(words.subspan(1));
+        }
+        else
+        {
+            dbTimeStampedTracefAux("Non-conformant status report.");
+        }
     }
     else if (is(0, "ack"))
     {
@@ -342,9 +348,14 @@ void Torrents::OnRefused(Words command)
 {
     for (const Request& request : TakeRequestsOf(command))
     {
-        request.kind == Request::Add
-            ? dbTimeStampedTracefAux("Torrent [%s] has failed to start.\n", request.item)
-            : dbTimeStampedTracefAux("getstatus has failed we're in trouble.\n");
+        if (request.kind == Request::Add)
+        {
+            dbTimeStampedTracefAux("Torrent [%s] has failed to start.\n", request.item);
+        }
+        else
+        {
+            dbTimeStampedTracefAux("getstatus has failed we're in trouble.\n");
+        }
         Fail(request.item);
     }
 }

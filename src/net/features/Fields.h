@@ -14,7 +14,7 @@ template<class E> bool WriteEnum(ByteWriter& writer, E value)
 {
     static_assert(sizeof(E) == 1 || sizeof(E) == 8);
     const auto number = static_cast<std::underlying_type_t<E>>(value);
-    return sizeof(E) == 1 ? writer.WriteU8(static_cast<uint8_t>(number)) : writer.WriteU64(number);
+    return sizeof(E) == 1 ? writer.WriteU8(uint8_t(number)) : writer.WriteU64(number);
 }
 
 template<class E> bool ReadEnum(ByteReader& reader, E& value)

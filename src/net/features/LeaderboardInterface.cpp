@@ -8,7 +8,7 @@ namespace Net
 const char* GetStatisticName(Statistic statistic)
 {
     static constexpr const char* names[] = {"wins", "loses", "streak", "drops", "rating"};
-    const auto index = static_cast<size_t>(statistic);
+    const auto index = size_t(statistic);
     return index < std::size(names) ? names[index] : "none";
 }
 

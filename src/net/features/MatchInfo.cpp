@@ -24,13 +24,18 @@ bool SlotPreferences::Read(ByteReader& reader)
     return reader.ReadU8(team) && reader.ReadU8(side) && reader.ReadU8(army) && reader.ReadBytes(customData);
 }
 
+namespace
+{
 /// Names stand in front of what is said, and in notices. None may look like more than a name.
-static bool ReadPlayerName(ByteReader& reader, std::u16string& name)
+bool ReadPlayerName(ByteReader& reader, std::u16string& name)
 {
     const bool isGood = reader.ReadWideString(name);
     std::ranges::replace(name, u':', u' ');
     name = ToOneLine(name);
     return isGood;
+}
+
+constexpr size_t MaxSlotText = 4096, MaxSlotBytes = 8192;
 }
 
 bool SlotInfo::Write(ByteWriter& writer) const
@@ -80,8 +85,6 @@ uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots)
     return highest;
 }
 
-static constexpr size_t MaxSlotText = 4096, MaxSlotBytes = 8192;
-
 std::string WriteSlotText(const std::vector<SlotInfo>& slots)
 {
     ByteVector bytes;
@@ -115,7 +118,7 @@ bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots)
 
 std::string PlayerInfo::ToString() const
 {
-    const auto sid = static_cast<uint64_t>(station), pid = static_cast<uint64_t>(user);
+    const auto sid = uint64_t(station), pid = uint64_t(user);
     return Fault::Format("[sid %08x:%08x, pid %u:%u, %.960s]", uint32_t(sid >> 32), uint32_t(sid),
                          uint32_t(pid >> 32), uint32_t(pid), name);
 }

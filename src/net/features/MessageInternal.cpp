@@ -14,8 +14,16 @@ MessageInternal& MessageInternal::Get()
     return GetImplementation<MessageInternal>(NetworkManager::Get()->GetMessageInterface());
 }
 
-static constexpr size_t MaxPayload = 65535;
-static constexpr uint32_t ChannelSize = 4; // bytes of the channel's name, which travels with each message
+namespace
+{
+constexpr size_t MaxPayload = 65535;
+constexpr uint32_t ChannelSize = 4; // bytes of the channel's name, which travels with each message
+
+bool IsConnected(Session* session)
+{
+    return session && session->GetState() != Session::State::Disconnected;
+}
+}
 
 bool MessageInternal::CreateChannel(uint32_t channel, bool reliable, bool sequenced)
 {
@@ -39,11 +47,6 @@ bool MessageInternal::DestroyChannel(uint32_t channel)
     return true;
 }
 
-static bool IsConnected(Session* session)
-{
-    return session && session->GetState() != Session::State::Disconnected;
-}
-
 bool MessageInternal::SendToPeer(uint32_t channel, Payload payload, StationId peer)
 {
     return IsConnected(mMatchSession) && SendToPeerOnSession(*mMatchSession, channel, payload, peer);
@@ -61,7 +64,7 @@ bool MessageInternal::SendToHost(uint32_t channel, Payload payload)
 
 bool MessageInternal::SendToPeerOnSession(Session& session, uint32_t channel, Payload payload, StationId peer)
 {
-    const auto id = static_cast<PeerId>(peer);
+    const auto id = PeerId(peer);
     // 0 would be all of them
     return id != 0 && StationId(id) == peer && Send(session, channel, payload, id);
 }
@@ -100,7 +103,7 @@ bool MessageInternal::Send(Session& session, uint32_t channel, Payload payload, 
         return false;
     }
     ++mCounters.messagesSent;
-    mCounters.bytesSent += static_cast<uint32_t>(payload.size()) + ChannelSize;
+    mCounters.bytesSent += uint32_t(payload.size()) + ChannelSize;
     return true;
 }
 
@@ -113,7 +116,7 @@ bool MessageInternal::Deliver(const GameDataReceivedEvent& data)
         return false;
     }
     ++mCounters.messagesReceived;
-    mCounters.bytesReceived += static_cast<uint32_t>(data.payload.size()) + ChannelSize;
+    mCounters.bytesReceived += uint32_t(data.payload.size()) + ChannelSize;
 
     MessageEvent event(data.channel, StationId(data.sender.id), data.payload);
     event.reliable = found->second.isReliable;

@@ -65,7 +65,7 @@ bool PartyDescription::Read(ByteReader& reader)
 bool PartyInfo::Write(ByteWriter& writer) const
 {
     return description.Write(writer) && writer.WriteList(stations) &&
-           writer.WriteU32(static_cast<uint32_t>(changeNumber)) && writer.WriteList(addedStations) &&
+           writer.WriteU32(uint32_t(changeNumber)) && writer.WriteList(addedStations) &&
            writer.WriteList(removedPlayers);
 }
 
@@ -74,14 +74,14 @@ bool PartyInfo::Read(ByteReader& reader)
     uint32_t number = 0;
     const bool isGood = description.Read(reader) && reader.ReadList(stations) && reader.ReadU32(number) &&
                         reader.ReadList(addedStations) && reader.ReadList(removedPlayers);
-    changeNumber = static_cast<int32_t>(number);
+    changeNumber = int32_t(number);
     return isGood;
 }
 
 bool PartyJoinData::Write(ByteWriter& writer) const
 {
     return group.size() <= ByteWriter::MaxCount && station.Write(writer) &&
-           writer.WriteU32(static_cast<uint32_t>(group.size())) &&
+           writer.WriteU32(uint32_t(group.size())) &&
            std::ranges::all_of(group, [&](UserId user) { return WriteEnum(writer, user); });
 }
 

@@ -11,17 +11,30 @@
 namespace Net
 {
 
-template<class T> static T* FindFeature(T* (NetworkManager::*getter)() const)
+namespace
+{
+template<class T> T* FindFeature(T* (NetworkManager::*getter)() const)
 {
     const NetworkManager* manager = NetworkManager::Get();
     return manager ? (manager->*getter)() : nullptr;
 }
 
-static UserId GetLocalUserID()
+UserId GetLocalUserID()
 {
     AccountInterface* account = FindFeature(&NetworkManager::GetAccountInterface);
     UserInfo user;
     return account && account->GetLocalUser(LocalController, user) ? user.id : UserId::None;
+}
+
+std::vector<ChatChannelInfo> ListChatChannels()
+{
+    std::vector<ChatChannelInfo> channels;
+    if (ChatInterface* chat = FindFeature(&NetworkManager::GetChatInterface))
+    {
+        chat->GetChannels(channels);
+    }
+    return channels;
+}
 }
 
 bool IsLocalUserID(UserId user)
@@ -82,16 +95,6 @@ void SendTeamChat(const std::u16string& text)
             chat->SendMatchTextToPlayer(slot.user, MatchChatKind::Team, text);
         }
     }
-}
-
-static std::vector<ChatChannelInfo> ListChatChannels()
-{
-    std::vector<ChatChannelInfo> channels;
-    if (ChatInterface* chat = FindFeature(&NetworkManager::GetChatInterface))
-    {
-        chat->GetChannels(channels);
-    }
-    return channels;
 }
 
 void GetJoinedChatChannels(std::vector<ChatChannelInfo>& channels)

@@ -25,7 +25,7 @@ template<class Slot> void NumberSeats(std::vector<Slot>& slots)
 {
     for (size_t i = 0; i < slots.size(); ++i)
     {
-        slots[i].index = static_cast<uint32_t>(i);
+        slots[i].index = uint32_t(i);
     }
 }
 

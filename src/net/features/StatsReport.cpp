@@ -85,7 +85,9 @@ ByteVector StatsReport::EncodeSchema() const
     return bytes;
 }
 
-static void WriteRows(ByteWriter& writer, const std::vector<std::unique_ptr<StatsReport::Row>>& rows)
+namespace
+{
+void WriteRows(ByteWriter& writer, const std::vector<std::unique_ptr<StatsReport::Row>>& rows)
 {
     writer.WriteU32(uint32_t(rows.size()));
     for (const auto& row : rows)
@@ -99,6 +101,7 @@ static void WriteRows(ByteWriter& writer, const std::vector<std::unique_ptr<Stat
         }
         WriteRows(writer, row->children);
     }
+}
 }
 
 ByteVector StatsReport::EncodeRows() const

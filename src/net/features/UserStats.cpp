@@ -37,7 +37,7 @@ bool StatsEntry::Read(ByteReader& reader)
                         reader.ReadU32(losses) && reader.ReadU32(streakBits) && reader.ReadU32(drops) &&
                         reader.ReadU32(rating) && reader.ReadU32(position) && reader.ReadU32(games) &&
                         reader.ReadU32(level);
-    streak = static_cast<int32_t>(streakBits);
+    streak = int32_t(streakBits);
     return isGood;
 }
 
@@ -56,11 +56,14 @@ bool UserStats::Read(ByteReader& reader)
 void UserStats::FindEntryByRace(uint8_t army, uint8_t& level, uint8_t& matchType) const
 {
     const auto found = std::ranges::find(entries, army, &StatsEntry::army);
-    level = found == entries.end() ? 0 : static_cast<uint8_t>(found->level);
+    level = found == entries.end() ? 0 : uint8_t(found->level);
     matchType = found == entries.end() ? StatsEntry::Any : found->matchType;
 }
 
-static constexpr size_t StatsTextCapacity = 4096; // of the text with a zero behind it, and of its bytes
+namespace
+{
+constexpr size_t StatsTextCapacity = 4096; // of the text with a zero behind it, and of its bytes
+}
 
 bool UserStats::ToString(std::string& text) const
 {

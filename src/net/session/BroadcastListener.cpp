@@ -9,7 +9,10 @@
 namespace Net
 {
 
-static constexpr size_t MaxFoundAtOnce = 64;
+namespace
+{
+constexpr size_t MaxFoundAtOnce = 64;
+}
 
 bool SeekTimer::IsDue() const
 {

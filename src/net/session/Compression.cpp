@@ -5,10 +5,12 @@
 namespace Net
 {
 
-static constexpr size_t MaxInflatedSize = 256 * 1024;
+namespace
+{
+constexpr size_t MaxInflatedSize = 256 * 1024;
 
 // zlib's states are big: two of them serve all payloads, and they stay.
-static z_stream& GetDeflater()
+z_stream& GetDeflater()
 {
     static z_stream& stream = *[] {
         auto* made = new z_stream{};
@@ -18,7 +20,7 @@ static z_stream& GetDeflater()
     return stream;
 }
 
-static z_stream& GetInflater()
+z_stream& GetInflater()
 {
     static z_stream& stream = *[] {
         auto* made = new z_stream{};
@@ -28,13 +30,13 @@ static z_stream& GetInflater()
     return stream;
 }
 
-static ByteVector& GetScratch()
+ByteVector& GetScratch()
 {
     static auto& scratch = *new ByteVector(MaxInflatedSize);
     return scratch;
 }
 
-static void SetBuffers(z_stream& stream, ByteVector& payload, size_t room)
+void SetBuffers(z_stream& stream, ByteVector& payload, size_t room)
 {
     stream.next_in = payload.data();
     stream.avail_in = static_cast<uInt>(payload.size());
@@ -42,9 +44,10 @@ static void SetBuffers(z_stream& stream, ByteVector& payload, size_t room)
     stream.avail_out = static_cast<uInt>(room);
 }
 
-static void TakeResult(const z_stream& stream, ByteVector& payload)
+void TakeResult(const z_stream& stream, ByteVector& payload)
 {
     payload.assign(GetScratch().data(), GetScratch().data() + stream.total_out);
+}
 }
 
 bool CompressPayload(ByteVector& payload)

@@ -12,16 +12,20 @@ namespace Net
 
 using RouteState = Transport::ConnectionListener::State;
 
+namespace
+{
 // Milliseconds
-static constexpr uint32_t ResendDelay = 250; // on top of the round trip
-static constexpr uint32_t ResendDelayWithoutPing = 650;
-static constexpr uint32_t AckDelay = 150; // waits for a message that could carry it
+constexpr uint32_t ResendDelay = 250; // on top of the round trip
+
+constexpr uint32_t ResendDelayWithoutPing = 650;
+constexpr uint32_t AckDelay = 150; // waits for a message that could carry it
 
 /// No machine has so many addresses, and all peers share 255 channels.
-static constexpr size_t MaxRoutes = 16;
+constexpr size_t MaxRoutes = 16;
 
 /// Resends in one tick, oldest first: a peer that acknowledges nothing gets no growing flood.
-static constexpr int MaxResendsAtOnce = 8;
+constexpr int MaxResendsAtOnce = 8;
+}
 
 class Peer::Route : public Transport::ConnectionListener, public SessionMemoryPool
 {

@@ -5,7 +5,10 @@
 namespace Net
 {
 
-static constexpr auto HeaderType = static_cast<uint8_t>(SessionMessage::Type::PeerHeader);
+namespace
+{
+constexpr auto HeaderType = uint8_t(SessionMessage::Type::PeerHeader);
+}
 
 void PeerHeader::Write(ByteVector& packet) const
 {

@@ -8,14 +8,17 @@
 namespace Net
 {
 
-static constexpr size_t MaxJoinedSize = 256 * 1024; // no message is that long
+namespace
+{
+constexpr size_t MaxJoinedSize = 256 * 1024; // no message is that long
 
-static void Deliver(uint8_t flags, ByteVector payload, std::vector<ByteVector>& payloads)
+void Deliver(uint8_t flags, ByteVector payload, std::vector<ByteVector>& payloads)
 {
     if (!(flags & PeerHeader::Compressed) || DecompressPayload(payload))
     {
         payloads.push_back(std::move(payload));
     }
+}
 }
 
 void ReceiveWindow::ReceivePacket(const PeerHeader& header, std::span<const uint8_t> payload,
@@ -126,7 +129,7 @@ void ReceiveWindow::Acknowledge(PeerHeader& header)
     {
         header.ackBase = *mUnacknowledged.begin();
         mUnacknowledged.erase(header.ackBase);
-        header.ackMask = static_cast<uint16_t>(mUnacknowledged.erase(header.ackBase + 1));
+        header.ackMask = uint16_t(mUnacknowledged.erase(header.ackBase + 1));
     }
 }
 

@@ -11,9 +11,12 @@
 namespace Net
 {
 
-static constexpr int64_t ConnectSeconds = 10;
-static constexpr int64_t StatisticsSeconds = 60;
-static constexpr ptrdiff_t MaxFoundEvents = 64; // that wait to be taken
+namespace
+{
+constexpr int64_t ConnectSeconds = 10;
+constexpr int64_t StatisticsSeconds = 60;
+constexpr ptrdiff_t MaxFoundEvents = 64; // that wait to be taken
+}
 
 Session::Session(SessionManager& manager, ConnectionCallback* callback)
     : mManager(manager), mTransport(manager.GetTransport()), mCallback(callback),
@@ -248,8 +251,8 @@ Session::State Session::GetState()
     ScopedLock lock;
     if (std::exchange(mReportedState, mState) != mState)
     {
-        dbTimeStampedTracefAux("Session::GetState - info, session's state changed to [%d:%s].",
-                               static_cast<int>(mState), names[static_cast<int>(mState)]);
+        dbTimeStampedTracefAux("Session::GetState - info, session's state changed to [%d:%s].", int(mState),
+                               names[int(mState)]);
     }
     return mState;
 }

@@ -14,11 +14,14 @@
 namespace Net
 {
 
-static constexpr size_t MaxAddresses = 16;
-static constexpr int MaxApplicants = 16;       // at once; others ask again by themselves
-static constexpr size_t MaxAddressChecks = 48; // each is a datagram a second to wherever a peer says
-static constexpr int MaxRouteChecks = 3;       // in answer to each other
-static constexpr int64_t AddressCheckSeconds = 11;
+namespace
+{
+constexpr size_t MaxAddresses = 16;
+constexpr int MaxApplicants = 16;       // at once; others ask again by themselves
+constexpr size_t MaxAddressChecks = 48; // each is a datagram a second to wherever a peer says
+constexpr int MaxRouteChecks = 3;       // in answer to each other
+constexpr int64_t AddressCheckSeconds = 11;
+}
 
 /// Each address ends with its semicolon.
 std::vector<Address> Session::ParseAddressList(const std::string& list)
@@ -249,7 +252,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
             dbTimeStampedTracefAux("Session denying join, reason %d reasonDebug %s", refusal.code,
                                    refusal.text);
             peer->Send(MakePayload(SessionMessage::RequestJoinResponseMessage{
-                           event.customData, static_cast<uint32_t>(refusal.code), refusal.text}),
+                           event.customData, uint32_t(refusal.code), refusal.text}),
                        SendMode::Unreliable);
             DestroyPeer(peer);
             return false;
@@ -365,14 +368,14 @@ void Session::On(Peer& sender, SessionMessage::RequestJoinResponseMessage& messa
     if (sender.isHost && mState == State::Connecting && mPeers.size() == 2 &&
         message.customData == mLocalPeer->customData)
     {
-        mEvents.push_back(ConnectionEvent{{static_cast<int>(message.reason), std::move(message.reasonText)}});
+        mEvents.push_back(ConnectionEvent{{int(message.reason), std::move(message.reasonText)}});
         mHasConnectEnded = true;
     }
 }
 
 SessionMessage::RouteCheckMessage Session::MakeRouteCheck(int count) const
 {
-    return {mSessionId, mLocalPeer->id, static_cast<uint16_t>(count)};
+    return {mSessionId, mLocalPeer->id, uint16_t(count)};
 }
 
 /// Route checks go there once a second until one is answered or time is up.

@@ -12,7 +12,16 @@
 namespace Net
 {
 
-static constexpr std::chrono::milliseconds TickTime(10);
+namespace
+{
+constexpr std::chrono::milliseconds TickTime(10);
+
+/// Tells sessions apart in the log.
+uint32_t GetLogId(const Session& session)
+{
+    return uint32_t(reinterpret_cast<uintptr_t>(&session));
+}
+}
 
 SessionManager::SessionManager(std::unique_ptr<Wire> wire, Ticks ticks) : mTransport(std::move(wire))
 {
@@ -66,12 +75,6 @@ void SessionManager::ProcessSessions()
     {
         session->Process();
     }
-}
-
-/// Tells sessions apart in the log.
-static uint32_t GetLogId(const Session& session)
-{
-    return uint32_t(reinterpret_cast<uintptr_t>(&session));
 }
 
 bool SessionManager::RegisterSession(Session& session)

@@ -11,19 +11,36 @@
 namespace Net
 {
 
-static constexpr int64_t NudgeSeconds = 2;
-static constexpr int64_t IntegrityCheckSeconds = 2;
-static constexpr int IntegrityChecks = 12;
+namespace
+{
+constexpr int64_t NudgeSeconds = 2;
+constexpr int64_t IntegrityCheckSeconds = 2;
+constexpr int IntegrityChecks = 12;
 
-static SessionPeerDescriptor Describe(const Peer& peer)
+SessionPeerDescriptor Describe(const Peer& peer)
 {
     return {peer.id, peer.isLocal, peer.isHost};
 }
 
-static PeerPayload MakeRemoval(const SessionOperationInfo& reason, PeerId peer)
+PeerPayload MakeRemoval(const SessionOperationInfo& reason, PeerId peer)
 {
-    return MakePayload(
-        SessionMessage::RemovePeerMessage{static_cast<uint32_t>(reason.code), reason.text, peer});
+    return MakePayload(SessionMessage::RemovePeerMessage{uint32_t(reason.code), reason.text, peer});
+}
+
+/// Why the peer can't be the host, as a log format for its id; null when it can.
+const char* GetObstacleToHosting(const Peer& peer)
+{
+    if (peer.isMarkedForDeath)
+    {
+        return "Session::SelectNewSessionHost - peer %u markedfordeath can't be host";
+    }
+    if (peer.isPending)
+    {
+        return "Session::SelectNewSessionHost - peer %u is pending can't be host";
+    }
+    return peer.HasUsableRoute() ? nullptr
+                                 : "Session::SelectNewSessionHost - peer %u is not connected can't be host";
+}
 }
 
 // Game data
@@ -63,8 +80,8 @@ bool Session::SendData(SendMode mode, PeerId target, uint32_t channel, std::span
     }
 
     // Through the host all peers get the same copy, the host included.
-    auto proxyTargets = static_cast<size_t>(std::count_if(
-        targets.begin(), targets.end(), [](const Peer* peer) { return !peer->HasOpenRoute(); }));
+    auto proxyTargets = size_t(std::count_if(targets.begin(), targets.end(),
+                                             [](const Peer* peer) { return !peer->HasOpenRoute(); }));
     proxyTargets += proxyTargets != 0 && targets.size() > 1;
 
     const PeerPayload payload =
@@ -145,7 +162,7 @@ void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
     {
         const std::span<const uint8_t> header = relay.subspan(i * PeerHeader::Size, PeerHeader::Size);
         ByteVector packet(header.begin(), header.end());
-        packet.insert(packet.end(), relay.begin() + static_cast<ptrdiff_t>(headersSize), relay.end());
+        packet.insert(packet.end(), relay.begin() + ptrdiff_t(headersSize), relay.end());
         if (message.targets[i] == mLocalPeer->id)
         {
             TakeRelayed(sender, message.source, packet);
@@ -177,8 +194,14 @@ void Session::TakeRelayed(const Peer& sender, PeerId source, std::span<const uin
         refusal = "Session::ProcessPeerMessages dropping PROXY message from unknown peerID %u via peerID %u "
                   "for peerID %u";
     }
-    refusal ? TraceBounded(refusal, source, sender.id, mLocalPeer->id)
-            : speaker->ProcessIncomingPacket(packet);
+    if (refusal)
+    {
+        TraceBounded(refusal, source, sender.id, mLocalPeer->id);
+    }
+    else
+    {
+        speaker->ProcessIncomingPacket(packet);
+    }
 }
 
 void Session::PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const uint8_t> packet)
@@ -255,7 +278,7 @@ void Session::Disconnect(const SessionOperationInfo& reason)
     else if (Peer* host = FindHost())
     {
         SessionMessage::DropoutPeerMessage message;
-        message.reason = static_cast<uint32_t>(reason.code);
+        message.reason = uint32_t(reason.code);
         message.reasonText = reason.text;
         message.peer = mLocalPeer->id;
         host->Send(MakePayload(message), SendMode::ReliableSequenced);
@@ -317,7 +340,7 @@ void Session::On(Peer& sender, SessionMessage::RemovePeerMessage& message)
             }
         }
     }
-    Bury(*removed, {static_cast<int>(message.reason), std::move(message.reasonText)}, trace);
+    Bury(*removed, {int(message.reason), std::move(message.reasonText)}, trace);
 }
 
 void Session::On(Peer& sender, SessionMessage::DropoutPeerMessage& message)
@@ -413,21 +436,6 @@ void Session::UpdateMember()
         --mIntegrityChecksLeft;
         SendIntegrityCheck(*host);
     }
-}
-
-/// Why the peer can't be the host, as a log format for its id; null when it can.
-static const char* GetObstacleToHosting(const Peer& peer)
-{
-    if (peer.isMarkedForDeath)
-    {
-        return "Session::SelectNewSessionHost - peer %u markedfordeath can't be host";
-    }
-    if (peer.isPending)
-    {
-        return "Session::SelectNewSessionHost - peer %u is pending can't be host";
-    }
-    return peer.HasUsableRoute() ? nullptr
-                                 : "Session::SelectNewSessionHost - peer %u is not connected can't be host";
 }
 
 /// The connected peer with the lowest id. All come to the same result, so that they need no vote.

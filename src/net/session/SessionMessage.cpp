@@ -7,15 +7,21 @@
 namespace Net::SessionMessage
 {
 
-static constexpr size_t MaxBlockSize = 65535;
-static constexpr size_t TypeCount = static_cast<size_t>(Type::Count);
+namespace
+{
+constexpr size_t MaxBlockSize = 65535;
+constexpr size_t TypeCount = size_t(Type::Count);
+}
 
 struct Counts
 {
     std::array<uint32_t, TypeCount> sent, received;
     uint32_t sendErrors, receiveErrors;
 };
-static Counts sCounts = {}; // of all sessions, under the network lock
+namespace
+{
+Counts sCounts = {}; // of all sessions, under the network lock
+}
 
 Type PeekType(std::span<const uint8_t> packet)
 {
@@ -27,7 +33,7 @@ const char* GetTypeName(Type type)
     static constexpr std::array<const char*, TypeCount> names = {
         "inval", "seek",  "join", "integ", "seek_reply", "join_reply", "add",  "remove", "drop",
         "data",  "voice", "rchk", "nudge", "peerhdr",    "proxy",      "ping", "frag"};
-    return type < Type::Count ? names[static_cast<size_t>(type)] : "";
+    return type < Type::Count ? names[size_t(type)] : "";
 }
 
 void LogMessageCounts()
@@ -48,7 +54,7 @@ void ResetMessageCounts()
 
 FieldWriter::FieldWriter(Type type, ByteVector& packet) : mPacket(packet), mStart(packet.size()), mType(type)
 {
-    mPacket.push_back(static_cast<uint8_t>(type));
+    mPacket.push_back(uint8_t(type));
 }
 
 void FieldWriter::operator()(std::span<const uint8_t> block)
@@ -58,7 +64,7 @@ void FieldWriter::operator()(std::span<const uint8_t> block)
         mFits = false;
         return;
     }
-    (*this)(static_cast<uint16_t>(block.size()));
+    (*this)(uint16_t(block.size()));
     mPacket.insert(mPacket.end(), block.begin(), block.end());
 }
 
@@ -71,7 +77,7 @@ bool FieldWriter::Finish()
 {
     if (mFits)
     {
-        ++sCounts.sent[static_cast<size_t>(mType)];
+        ++sCounts.sent[size_t(mType)];
     }
     else
     {
@@ -87,7 +93,7 @@ FieldReader::FieldReader(Type expected, std::span<const uint8_t> packet)
     if (mIsGood)
     {
         mRest = mRest.subspan(1);
-        ++sCounts.received[static_cast<size_t>(expected)];
+        ++sCounts.received[size_t(expected)];
     }
 }
 
@@ -129,9 +135,12 @@ bool FieldReader::Finish()
     return mIsGood;
 }
 
-template<class Message> static bool ReadAs(PeerMessage& message, std::span<const uint8_t> packet)
+namespace
+{
+template<class Message> bool ReadAs(PeerMessage& message, std::span<const uint8_t> packet)
 {
     return Read(message.emplace<Message>(), packet);
+}
 }
 
 bool Read(PeerMessage& message, std::span<const uint8_t> packet)

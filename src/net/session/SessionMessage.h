@@ -260,7 +260,7 @@ public:
     {
         for (size_t i = 0; i < sizeof(Number); ++i)
         {
-            mPacket.push_back(static_cast<uint8_t>(value >> 8 * i));
+            mPacket.push_back(uint8_t(value >> 8 * i));
         }
     }
     void operator()(std::span<const uint8_t> block);

@@ -7,11 +7,14 @@
 namespace Net
 {
 
-static constexpr int ReportSeconds = 60;
+namespace
+{
+constexpr int ReportSeconds = 60;
+}
 
 void TrafficStatistics::CountSent(size_t size)
 {
-    mSent.bytes += static_cast<uint32_t>(size);
+    mSent.bytes += uint32_t(size);
     ++mSent.datagrams;
     if (size > mSent.largest)
     {
@@ -22,7 +25,7 @@ void TrafficStatistics::CountSent(size_t size)
 
 void TrafficStatistics::CountReceived(size_t size)
 {
-    mReceived.bytes += static_cast<uint32_t>(size);
+    mReceived.bytes += uint32_t(size);
     ++mReceived.datagrams;
     if (size > mReceived.largest)
     {

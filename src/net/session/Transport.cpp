@@ -9,34 +9,70 @@
 namespace Net
 {
 
-static constexpr uint8_t Magic[] = {'Z', 'u', 'n', 'T'};
-static constexpr uint8_t Version = 8;
-static constexpr size_t HeaderSize = sizeof Magic + 4;
-static constexpr size_t LengthSize = 2; // in front of each message
+namespace
+{
+constexpr uint8_t Magic[] = {'Z', 'u', 'n', 'T'};
+constexpr uint8_t Version = 8;
+constexpr size_t HeaderSize = sizeof Magic + 4;
+constexpr size_t LengthSize = 2; // in front of each message
 
-static constexpr uint8_t ResetFlag = 0x01; // the sender forgot all its channels to us
-static constexpr uint8_t CloseFlag = 0x02;
-static constexpr uint8_t NoticeFlag = 0x04;
+constexpr uint8_t ResetFlag = 0x01; // the sender forgot all its channels to us
+constexpr uint8_t CloseFlag = 0x02;
+constexpr uint8_t NoticeFlag = 0x04;
 
-static constexpr int MaxReceivedAtOnce = 500;
-static constexpr size_t MaxBuffers = 32;
-static constexpr size_t MaxOutgoing = 4096; // datagrams; bounds the queue while the socket is busy
-static constexpr int MaxBusyStrangers = 32; // each may hold half a megabyte
+constexpr int MaxReceivedAtOnce = 500;
+constexpr size_t MaxBuffers = 32;
+constexpr size_t MaxOutgoing = 4096; // datagrams; bounds the queue while the socket is busy
+constexpr int MaxBusyStrangers = 32; // each may hold half a megabyte
 
 // A machine that says nothing for so long is gone. That is before a match would ask its players whether he
 // who keeps them waiting shall go. With 8 seconds, a quiet line that loses every fifth datagram breaks after
 // some minutes; with 12, one stands that loses every third.
-static constexpr int64_t SilenceSeconds = 12;
+constexpr int64_t SilenceSeconds = 12;
 
 // Of silence: from then on we ping every second. Without that, the line that loses every fifth breaks within
 // half a minute.
-static constexpr int64_t SuspiciousSeconds = 3;
+constexpr int64_t SuspiciousSeconds = 3;
 
-static constexpr int64_t PingSeconds = 5; // on lines that talk, to know how long the way is
+constexpr int64_t PingSeconds = 5; // on lines that talk, to know how long the way is
 
-static constexpr uint32_t MaxHold = 600000; // milliseconds
-static constexpr uint32_t MaxPing = 0xFFFE;
-static constexpr uint32_t NegativePing = 0x6FFFFFFE; // above: the clocks' difference went below 0
+constexpr uint32_t MaxHold = 600000; // milliseconds
+constexpr uint32_t MaxPing = 0xFFFE;
+constexpr uint32_t NegativePing = 0x6FFFFFFE; // above: the clocks' difference went below 0
+
+/// Calls `send` with the message, or with each of its parts when it is too long for one datagram.
+template<class Function>
+void ForEachPart(std::span<const uint8_t> message, Transport::ChannelId channel, Function&& send)
+{
+    if (message.size() <= Transport::MaxPayload)
+    {
+        send(message);
+        return;
+    }
+    static uint32_t sLastGroup = 0;
+    constexpr size_t MaxPartSize = Wire::MaxDatagramSize - 11;
+    const auto parts = SplitEqually(message, MaxPartSize);
+    if (parts.size() > 255)
+    {
+        dbTimeStampedTracefAux(
+            "Transport - ERROR discarding undeliverable %u byte packet for cid %u (Too Many Fragments)",
+            message.size(), channel);
+        return;
+    }
+    SessionMessage::FragmentMessage fragment;
+    fragment.group = ++sLastGroup;
+    fragment.count = uint8_t(parts.size());
+    ByteVector packet;
+    for (const std::span<const uint8_t> part : parts)
+    {
+        fragment.data.assign(part.begin(), part.end());
+        packet.clear();
+        SessionMessage::Write(fragment, packet);
+        send(packet);
+        ++fragment.index;
+    }
+}
+}
 
 struct Transport::Connection
 {
@@ -224,7 +260,7 @@ ByteVector Transport::MakeDatagram(Nonce nonce)
 
 void Transport::AppendMessage(ByteVector& datagram, std::span<const uint8_t> message)
 {
-    ByteWriter(datagram).WriteU16(static_cast<uint16_t>(message.size()));
+    ByteWriter(datagram).WriteU16(uint16_t(message.size()));
     datagram.insert(datagram.end(), message.begin(), message.end());
 }
 
@@ -255,39 +291,6 @@ bool Transport::QueueNotice(Connection& connection, ChannelId from, ChannelId to
     }
     connection.sending.push_back(std::move(notice));
     return true;
-}
-
-/// Calls `send` with the message, or with each of its parts when it is too long for one datagram.
-template<class Function>
-static void ForEachPart(std::span<const uint8_t> message, Transport::ChannelId channel, Function&& send)
-{
-    if (message.size() <= Transport::MaxPayload)
-    {
-        send(message);
-        return;
-    }
-    static uint32_t sLastGroup = 0;
-    constexpr size_t MaxPartSize = Wire::MaxDatagramSize - 11;
-    const auto parts = SplitEqually(message, MaxPartSize);
-    if (parts.size() > 255)
-    {
-        dbTimeStampedTracefAux(
-            "Transport - ERROR discarding undeliverable %u byte packet for cid %u (Too Many Fragments)",
-            message.size(), channel);
-        return;
-    }
-    SessionMessage::FragmentMessage fragment;
-    fragment.group = ++sLastGroup;
-    fragment.count = static_cast<uint8_t>(parts.size());
-    ByteVector packet;
-    for (const std::span<const uint8_t> part : parts)
-    {
-        fragment.data.assign(part.begin(), part.end());
-        packet.clear();
-        SessionMessage::Write(fragment, packet);
-        send(packet);
-        ++fragment.index;
-    }
 }
 
 void Transport::SendTo(const ConnectionListener& channel, std::span<const uint8_t> message)
@@ -351,7 +354,7 @@ void Transport::Flush()
         GiveBack(mOutgoing[i].datagram);
     }
     done = std::max(done, mOutgoing.size() - std::min(mOutgoing.size(), MaxOutgoing));
-    mOutgoing.erase(mOutgoing.begin(), mOutgoing.begin() + static_cast<ptrdiff_t>(done));
+    mOutgoing.erase(mOutgoing.begin(), mOutgoing.begin() + ptrdiff_t(done));
     mStatistics.CountUnsent(mOutgoing.size());
 }
 
@@ -602,7 +605,7 @@ void Transport::HandlePing(Connection& connection, std::span<const uint8_t> mess
     {
         uint32_t sample = now - ping.echo - hold;
         sample = sample > NegativePing ? 0 : std::min(sample, MaxPing);
-        connection.ping = static_cast<uint16_t>(sample / 2 + connection.ping / 2);
+        connection.ping = uint16_t(sample / 2 + connection.ping / 2);
     }
     if (ping.timestamp != 0)
     {

@@ -66,7 +66,14 @@ void CurveController::SetKey(float time, float value)
         return;
     }
     const int index = mChannel->KeyAtTime(time);
-    index >= 0 ? ChangeKeyValue(*GetCurve(), index, value) : InsertOnCurve(*GetCurve(), time);
+    if (index >= 0)
+    {
+        ChangeKeyValue(*GetCurve(), index, value);
+    }
+    else
+    {
+        InsertOnCurve(*GetCurve(), time);
+    }
 }
 
 void CurveController::OffsetValues(float offset)
@@ -106,7 +113,14 @@ void CurveController::ReadLimits(Chunky& in)
 
 void CurveController::SaveCurve(Chunky& out) const
 {
-    mChannel ? mChannel->Save(out) : CurveChannel().Save(out);
+    if (mChannel)
+    {
+        mChannel->Save(out);
+    }
+    else
+    {
+        CurveChannel().Save(out);
+    }
 }
 
 void CurveController::Save(Chunky& out) const

@@ -139,7 +139,14 @@ void Player::SetRenderState(bool on)
     sp::Device* device = sp::Device::Instance();
     if (std::exchange(mHasRenderState, on) != on && device)
     {
-        on ? device->SetOption(KeyOf("nis"), KeyOf("on")) : device->ClearOption(KeyOf("nis"));
+        if (on)
+        {
+            device->SetOption(KeyOf("nis"), KeyOf("on"));
+        }
+        else
+        {
+            device->ClearOption(KeyOf("nis"));
+        }
     }
 }
 

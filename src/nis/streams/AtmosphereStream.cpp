@@ -81,7 +81,19 @@ constexpr PlainSetting PlainSettings[] = {
 /// How many flags of presence the info has; the data chunk is open.
 uint32_t ReadChannelCount(Chunky& in, uint32_t version)
 {
-    return version == 2000 ? 16 : version == 3000 ? 20 : version == 4000 ? 21 : in.ReadCount(1);
+    if (version == 2000)
+    {
+        return 16;
+    }
+    if (version == 3000)
+    {
+        return 20;
+    }
+    if (version == 4000)
+    {
+        return 21;
+    }
+    return in.ReadCount(1);
 }
 
 void LoadAtmosphereStreamInfo(Chunky& in, Air& info)

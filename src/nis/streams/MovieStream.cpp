@@ -117,7 +117,14 @@ ra::Movie* MovieExecutor::FollowSwitches(MovieInstance& instance, float frameTim
     {
         // A sound can't begin in its middle, so a jump into the movie shows it without.
         const float missed = time - start->time;
-        missed > 1 / instance.GetPlayer().GetFrameRate() ? movie->PlayFrom(missed) : movie->Play();
+        if (missed > 1 / instance.GetPlayer().GetFrameRate())
+        {
+            movie->PlayFrom(missed);
+        }
+        else
+        {
+            movie->Play();
+        }
         ShowMovie(instance, *movie);
     }
     if (const auto* opacity = info.GetSlot<FloatController>(info.Opacity))

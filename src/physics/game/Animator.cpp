@@ -158,7 +158,14 @@ void Animator::FetchForUpdate(int updatesBefore) const
     }
     for (const std::unique_ptr<Phy::Entity>& entity : entities)
     {
-        updatesBefore == 3 ? Prefetch(entity.get(), sizeof *entity) : entity->FetchMotion(updatesBefore);
+        if (updatesBefore == 3)
+        {
+            Prefetch(entity.get(), sizeof *entity);
+        }
+        else
+        {
+            entity->FetchMotion(updatesBefore);
+        }
     }
 }
 
@@ -192,8 +199,14 @@ void Animator::SyncFromPose(Phy::Entity& entity, float seconds)
     entity.SetFlag(Phy::Entity::WantsSync, false);
     if (const std::optional<Matrix43f> transform = GetTransformFromPose(entity))
     {
-        mIsEnabled ? entity.SetTransformFromMatrix(*transform, seconds + mWorld.GetLag())
-                   : PlaceWithChildren(entity, *transform);
+        if (mIsEnabled)
+        {
+            entity.SetTransformFromMatrix(*transform, seconds + mWorld.GetLag());
+        }
+        else
+        {
+            PlaceWithChildren(entity, *transform);
+        }
     }
 }
 

@@ -240,7 +240,14 @@ public:
         }
         object.environmentState = nullptr;
         const std::shared_ptr<RequestQueue> queue = animator->queue.lock();
-        queue ? queue->QueueDeletion(animator) : delete animator;
+        if (queue)
+        {
+            queue->QueueDeletion(animator);
+        }
+        else
+        {
+            delete animator;
+        }
     }
 
     bool Step(FXObject& object, float seconds, const Math::Matrix43f& parent) override
@@ -317,7 +324,16 @@ bool Init()
     SystemSpecManager::Get().Attach(FindQueue());
     effects->AddPhyWorldEnv([] { FindQueue()->Process(); });
     effects->SetResetHooks([world] { return world->IsImmediate(); },
-                           [world](bool isOn) { isOn ? world->BeginImmediate() : world->EndImmediate(); });
+                           [world](bool isOn) {
+                               if (isOn)
+                               {
+                                   world->BeginImmediate();
+                               }
+                               else
+                               {
+                                   world->EndImmediate();
+                               }
+                           });
     return true;
 }
 

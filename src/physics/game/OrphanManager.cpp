@@ -64,6 +64,18 @@ float ScoreOrphan(PhysicsVisual& visual, float age)
            (radius >= smallRadius ? age / radius : worthless) +
            perConstraint * float(animator.GetBodies().GetConstraints().size());
 }
+
+/// From now on the part shows them instead of the source. Without meshes of its own it is the whole model.
+void MoveMeshes(PhysicsVisual& source, PhysicsVisual& part, const std::vector<std::string>& meshes)
+{
+    // Of a mesh that has levels of detail, the part goes on showing the one that fits rather than all at
+    // once.
+    const Selectors::PartMode shown =
+        ShowsAny(source.GetInstance(), meshes) ? Selectors::FollowSelectors : Selectors::ForceShown;
+    (meshes.empty() ? source : part).GetInstance().GetMeshSelectors().HideAllParts();
+    SetPartModes(source, meshes, Selectors::ForceHidden);
+    SetPartModes(part, meshes, shown);
+}
 }
 
 OrphanManager& OrphanManager::GetGeneral()
@@ -181,18 +193,6 @@ PhysicsVisual* OrphanManager::CloneWithoutBodies(PhysicsVisual& source, Animator
     return visual;
 }
 
-/// From now on the part shows them instead of the source. Without meshes of its own it is the whole model.
-static void MoveMeshes(PhysicsVisual& source, PhysicsVisual& part, const std::vector<std::string>& meshes)
-{
-    // Of a mesh that has levels of detail, the part goes on showing the one that fits rather than all at
-    // once.
-    const Selectors::PartMode shown =
-        ShowsAny(source.GetInstance(), meshes) ? Selectors::FollowSelectors : Selectors::ForceShown;
-    (meshes.empty() ? source : part).GetInstance().GetMeshSelectors().HideAllParts();
-    SetPartModes(source, meshes, Selectors::ForceHidden);
-    SetPartModes(part, meshes, shown);
-}
-
 bool OrphanManager::Orphan(PhysicsVisual& source, Animator& animator, const char* rigName, bool addsRig,
                            dca::Key event)
 {
@@ -204,8 +204,14 @@ bool OrphanManager::Orphan(PhysicsVisual& source, Animator& animator, const char
     const auto* blueprint = source.GetPhysicsBlueprint().Data<Phy::BluePrint>();
     if (!name || !blueprint)
     {
-        name ? dbWarningfAux(WarningChannel, "Physics blue print unavailable for orphaning -- [%s]", name)
-             : dbWarningfAux(WarningChannel, "AnimatorBlueprint unavailable for Orphaning");
+        if (name)
+        {
+            dbWarningfAux(WarningChannel, "Physics blue print unavailable for orphaning -- [%s]", name);
+        }
+        else
+        {
+            dbWarningfAux(WarningChannel, "AnimatorBlueprint unavailable for Orphaning");
+        }
         return false;
     }
     const Dictionary::Key rigKey = blueprint->FindRigKey(rigName);
@@ -267,7 +273,14 @@ void OrphanManager::Update(float seconds)
         return;
     }
     mSecondsSinceCull += seconds;
-    mSecondsSinceCull >= cullSeconds&& mOrphans.size() > mMax ? Cull() : Age(seconds);
+    if (mSecondsSinceCull >= cullSeconds && mOrphans.size() > mMax)
+    {
+        Cull();
+    }
+    else
+    {
+        Age(seconds);
+    }
 }
 
 void OrphanManager::Cull()

@@ -110,7 +110,14 @@ void AnimatorData::PruneConstraints(Constraints& out)
     const auto holds = [this](const Entity* entity) { return entity && GetEntityOfNode(entity->GetNode()); };
     for (size_t i = 0; i < mConstraints.size();)
     {
-        holds(mConstraints[i]->a) && holds(mConstraints[i]->b) ? void(++i) : out.push_back(TakeConstraint(i));
+        if (holds(mConstraints[i]->a) && holds(mConstraints[i]->b))
+        {
+            ++i;
+        }
+        else
+        {
+            out.push_back(TakeConstraint(i));
+        }
     }
 }
 

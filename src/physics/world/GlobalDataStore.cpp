@@ -74,7 +74,14 @@ private:
             isWhole = GetFinite("1", gravity.x) && GetFinite("2", gravity.y) && GetFinite("3", gravity.z);
             mConfig.PopTable();
         }
-        isWhole ? void(mStore.gravity = gravity) : WarnOfMissing("gravityVector");
+        if (isWhole)
+        {
+            mStore.gravity = gravity;
+        }
+        else
+        {
+            WarnOfMissing("gravityVector");
+        }
     }
 
     void ReadSpecs()

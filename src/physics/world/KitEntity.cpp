@@ -96,7 +96,14 @@ bool Entity::HasBody() const
 
 void Entity::FetchMotion(int usesBefore) const
 {
-    usesBefore == 2 ? Prefetch(mBody.Get(), sizeof *mBody) : mBody->FetchMotion();
+    if (usesBefore == 2)
+    {
+        Prefetch(mBody.Get(), sizeof *mBody);
+    }
+    else
+    {
+        mBody->FetchMotion();
+    }
 }
 
 void Entity::SetPositionAndRotation(const Math::Quaternionf& rotation, const Math::Vector3f& position)

@@ -179,7 +179,14 @@ World::Counts World::AddRig(const Inv::ResourceRef& blueprint, Dictionary::Key k
     for (const RigNode::Body& body : rig->bodies)
     {
         Entity* present = object.GetEntityOfNode(body.node);
-        present ? SetEntityMotion(*present, body.motion) : bodies.push_back(body);
+        if (present)
+        {
+            SetEntityMotion(*present, body.motion);
+        }
+        else
+        {
+            bodies.push_back(body);
+        }
     }
     AddPendingBodies(bodies, transform, object);
 

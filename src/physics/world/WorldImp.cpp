@@ -24,9 +24,15 @@ public:
     {
         constexpr long most = 15;
         const long count = ++mCount;
-        return count < most    ? ""
-               : count == most ? "| WARNING COUNT EXCEEDED -- IGNORING FROM NOW ON"
-                               : nullptr;
+        if (count < most)
+        {
+            return "";
+        }
+        if (count == most)
+        {
+            return "| WARNING COUNT EXCEEDED -- IGNORING FROM NOW ON";
+        }
+        return nullptr;
     }
 
 private:

@@ -95,8 +95,14 @@ void PlayList::FetchForUpdate(int updatesBefore) const
     }
     for (const Entry& entry : mEntries)
     {
-        updatesBefore == 2 ? Prefetch(entry.state.get(), sizeof(PlayState))
-                           : Prefetch(entry.state->modifiers.get(), 1);
+        if (updatesBefore == 2)
+        {
+            Prefetch(entry.state.get(), sizeof(PlayState));
+        }
+        else
+        {
+            Prefetch(entry.state->modifiers.get(), 1);
+        }
     }
 }
 

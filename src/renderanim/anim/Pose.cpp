@@ -175,10 +175,19 @@ void BlendMatrixMember(Layers layers, size_t index, const PoseBinding& binding, 
 PoseBinding::Kind GetMemberKind(const RunTimeStruct::TypeInfo* type)
 {
     using Kind = PoseBinding::Kind;
-    return type == RunTimeStruct::GetTypeInfo_Math_Matrix43f()  ? Kind::Matrix
-           : type == RunTimeStruct::GetTypeInfo_float()         ? Kind::Float
-           : type == RunTimeStruct::GetTypeInfo_Math_Vector4f() ? Kind::Vector4
-                                                                : Kind::Other;
+    if (type == RunTimeStruct::GetTypeInfo_Math_Matrix43f())
+    {
+        return Kind::Matrix;
+    }
+    if (type == RunTimeStruct::GetTypeInfo_float())
+    {
+        return Kind::Float;
+    }
+    if (type == RunTimeStruct::GetTypeInfo_Math_Vector4f())
+    {
+        return Kind::Vector4;
+    }
+    return Kind::Other;
 }
 }
 

@@ -78,7 +78,17 @@ bool Touch(const MathPrim::Spheref& a, const MathPrim::Spheref& b)
 /// The constants from which shaders compute light from all around.
 void MakeShaderHarmonics(const Math::Vector3f (&c)[9], Math::Vector4f (&out)[7])
 {
-    const auto channel = [](const Math::Vector3f& v, int k) { return k == 0 ? v.x : k == 1 ? v.y : v.z; };
+    const auto channel = [](const Math::Vector3f& v, int k) {
+        if (k == 0)
+        {
+            return v.x;
+        }
+        if (k == 1)
+        {
+            return v.y;
+        }
+        return v.z;
+    };
     for (int k = 0; k < 3; ++k)
     {
         const auto at = [&](int i) { return channel(c[i], k); };

@@ -115,7 +115,14 @@ void ReadOldRawTriangles(Chunky& file, std::vector<RawGeometry::Triangle>& trian
 void ReadRawArrays(Chunky& file, uint32_t version, RawGeometry& raw)
 {
     const bool hasSixSets = version >= SixTexCoordSetsVersion;
-    hasSixSets ? ReadRawArray(file, raw.triangles) : ReadOldRawTriangles(file, raw.triangles);
+    if (hasSixSets)
+    {
+        ReadRawArray(file, raw.triangles);
+    }
+    else
+    {
+        ReadOldRawTriangles(file, raw.triangles);
+    }
     ReadRawArray(file, raw.positions);
     ReadRawArray(file, raw.influences);
     raw.morphDeltas.resize(file.ReadCount(sizeof(uint32_t)));

@@ -24,9 +24,15 @@ constexpr int BehaviourHandlesEnd = 2 * dca::BehaviourContainer::FirstHandle;
 int GetNextTriggerHandle(int last)
 {
     const int next = last + 1;
-    return next == dca::BehaviourContainer::FirstHandle ? BehaviourHandlesEnd
-           : next == PlayStateHandle::FirstActionHandle ? FirstTriggerHandle
-                                                        : next;
+    if (next == dca::BehaviourContainer::FirstHandle)
+    {
+        return BehaviourHandlesEnd;
+    }
+    if (next == PlayStateHandle::FirstActionHandle)
+    {
+        return FirstTriggerHandle;
+    }
+    return next;
 }
 
 RenderModel& GetModelOf(const Inv::ResourceRef& resource)

@@ -260,8 +260,14 @@ void RenderModel::MergeBehavioursAndActions(const RenderModel& added)
         {
             ++own;
         }
-        own < mBehaviours.GetBehaviourCount() ? mBehaviours.SetBehaviour(own, behaviour)
-                                              : mBehaviours.AddBehaviour(behaviour);
+        if (own < mBehaviours.GetBehaviourCount())
+        {
+            mBehaviours.SetBehaviour(own, behaviour);
+        }
+        else
+        {
+            mBehaviours.AddBehaviour(behaviour);
+        }
     }
     for (const dca::Action& action : added.mActions.GetActions())
     {

@@ -50,7 +50,14 @@ void SetMouseMode(CameraKeyHandler& keys, int mode)
     if (wasHeld != isHeld)
     {
         Plat::Input::FreezeCursor(isHeld);
-        isHeld ? Plat::Input::HideCursor() : Plat::Input::ShowCursor();
+        if (isHeld)
+        {
+            Plat::Input::HideCursor();
+        }
+        else
+        {
+            Plat::Input::ShowCursor();
+        }
     }
     keys.mode = mode;
 }

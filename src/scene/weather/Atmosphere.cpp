@@ -347,7 +347,19 @@ void Atmosphere::UpdateWeather(float seconds)
 int Atmosphere::StateA() const
 {
     const float rain = current.rainDensity;
-    return rain <= 0 ? 0 : rain < 0.34f ? 1 : rain < 0.67f ? 2 : 3;
+    if (rain <= 0)
+    {
+        return 0;
+    }
+    if (rain < 0.34f)
+    {
+        return 1;
+    }
+    if (rain < 0.67f)
+    {
+        return 2;
+    }
+    return 3;
 }
 
 int Atmosphere::StateB() const
@@ -356,7 +368,15 @@ int Atmosphere::StateB() const
     {
         return 0;
     }
-    return timeOfDay < 8 ? 1 : timeOfDay < 18 ? 2 : 3;
+    if (timeOfDay < 8)
+    {
+        return 1;
+    }
+    if (timeOfDay < 18)
+    {
+        return 2;
+    }
+    return 3;
 }
 
 float Atmosphere::StateC() const

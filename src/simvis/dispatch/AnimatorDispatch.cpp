@@ -107,7 +107,14 @@ VisualId AnimatorDispatch::AddVisual(Viz::Object* object, const char* name)
     for (size_t i = 0; i < mListeners.size(); ++i)
     {
         Listener& listener = *mListeners[i].listener;
-        name ? listener.VisualAdded(id, visual, name) : listener.VisualAdded(id, visual);
+        if (name)
+        {
+            listener.VisualAdded(id, visual, name);
+        }
+        else
+        {
+            listener.VisualAdded(id, visual);
+        }
     }
     return id;
 }

@@ -103,10 +103,19 @@ public:
         {
             dbFatal(__FILE__, __LINE__, "Invalid parameter index [%d] for 'decal_attach'", index);
         }
-        return index == TT::MarkName  ? "decal"
-               : index == DecalWidth  ? "width"
-               : index == DecalHeight ? "height"
-                                      : TT::MarkParameterNames[index];
+        if (index == TT::MarkName)
+        {
+            return "decal";
+        }
+        if (index == DecalWidth)
+        {
+            return "width";
+        }
+        if (index == DecalHeight)
+        {
+            return "height";
+        }
+        return TT::MarkParameterNames[index];
     }
 
     void Execute(const dca::CommandParameters& parameters, float, dca::Context* context, dca::Data*) override

@@ -107,7 +107,14 @@ std::unique_ptr<GrassGrid> GrassChunk::Load(Chunky& in)
     if (exists)
     {
         grid = std::make_unique<GrassGrid>();
-        version <= 2000 ? ReadOldGrids(in, *grid) : ReadGrassCells(in, *grid);
+        if (version <= 2000)
+        {
+            ReadOldGrids(in, *grid);
+        }
+        else
+        {
+            ReadGrassCells(in, *grid);
+        }
     }
     in.PopChunk();
     return grid;

@@ -166,10 +166,19 @@ void GrassRenderer::ComputeVisibleSpans(const GroundParts& parts, const GrassMan
 int GrassRenderer::CountQuads(const GrassCell& cell, int distance) const
 {
     const int jitter = (cell.look & GrassCell::JitterMask) - 16;
-    return distance > GrassCellReach >> mCoarseness               ? 0
-           : distance <= (ThreeQuadReach >> mCoarseness) + jitter ? 3
-           : distance <= (TwoQuadReach >> mCoarseness) + jitter   ? 2
-                                                                  : 1;
+    if (distance > GrassCellReach >> mCoarseness)
+    {
+        return 0;
+    }
+    if (distance <= (ThreeQuadReach >> mCoarseness) + jitter)
+    {
+        return 3;
+    }
+    if (distance <= (TwoQuadReach >> mCoarseness) + jitter)
+    {
+        return 2;
+    }
+    return 1;
 }
 
 /// False when there is no more room.

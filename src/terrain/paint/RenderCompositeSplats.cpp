@@ -478,7 +478,14 @@ void RenderCompositeSplats::ShowDesignerSplats(bool isVisible)
     {
         if (IsDesignerSplat(splat))
         {
-            isVisible ? RemoveFlags(splat, MarkHidden) : AddFlags(splat, MarkHidden);
+            if (isVisible)
+            {
+                RemoveFlags(splat, MarkHidden);
+            }
+            else
+            {
+                AddFlags(splat, MarkHidden);
+            }
         }
     }
 }

@@ -39,9 +39,28 @@ std::unique_ptr<TextureMaterial> LoadDefaultTile()
 sp::Texture* Choose(const std::unique_ptr<sp::Texture> TextureMaterial::*texture,
                     const TextureMaterial* material, const TextureMaterial* fallback)
 {
-    return material && (material->*texture).get() ? (material->*texture).get()
-           : fallback                             ? (fallback->*texture).get()
-                                                  : nullptr;
+    if (material && (material->*texture).get())
+    {
+        return (material->*texture).get();
+    }
+    if (fallback)
+    {
+        return (fallback->*texture).get();
+    }
+    return nullptr;
+}
+
+/// Levels need sides that are powers of two, which the border denies a mask. Left to the builder, every mask
+/// of the map would be complained of in the log.
+sp::Texture* CreateMaskTexture(const ColourImage& mask, bool hasLevels)
+{
+    if (!hasLevels)
+    {
+        return TextureBuilder::CreateFromImage(mask, sp::Texture::FormatColour, false, false);
+    }
+    ColourImage scaled(std::bit_ceil(mask.Width()), std::bit_ceil(mask.Height()));
+    Image::Rescale(scaled, mask);
+    return TextureBuilder::CreateFromImage(scaled);
 }
 }
 
@@ -191,19 +210,6 @@ TextureMaterial* RenderCompositeTiles::GetMaterial(Cell& cell, size_t tile)
         }
     }
     return cell.materials[tile].Data<TextureMaterial>();
-}
-
-/// Levels need sides that are powers of two, which the border denies a mask. Left to the builder, every mask
-/// of the map would be complained of in the log.
-static sp::Texture* CreateMaskTexture(const ColourImage& mask, bool hasLevels)
-{
-    if (!hasLevels)
-    {
-        return TextureBuilder::CreateFromImage(mask, sp::Texture::FormatColour, false, false);
-    }
-    ColourImage scaled(std::bit_ceil(mask.Width()), std::bit_ceil(mask.Height()));
-    Image::Rescale(scaled, mask);
-    return TextureBuilder::CreateFromImage(scaled);
 }
 
 sp::Texture* RenderCompositeTiles::GetMaskTexture(Cell& cell, size_t mask)

@@ -36,8 +36,14 @@ public:
     {
         if (const auto compositor = mCompositor.lock())
         {
-            isVisible ? compositor->RemoveFlags(mSplat, MarkHidden)
-                      : compositor->AddFlags(mSplat, MarkHidden);
+            if (isVisible)
+            {
+                compositor->RemoveFlags(mSplat, MarkHidden);
+            }
+            else
+            {
+                compositor->AddFlags(mSplat, MarkHidden);
+            }
         }
     }
 

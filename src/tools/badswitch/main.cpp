@@ -29,13 +29,15 @@ struct Frame
     int from; // socket
 };
 
-static int OpenInterface(const char* name)
+namespace
+{
+int OpenInterface(const char* name)
 {
     const int line = socket(AF_PACKET, SOCK_RAW, htons(ETH_P_ALL));
     sockaddr_ll address = {};
     address.sll_family = AF_PACKET;
     address.sll_protocol = htons(ETH_P_ALL);
-    address.sll_ifindex = static_cast<int>(if_nametoindex(name));
+    address.sll_ifindex = int(if_nametoindex(name));
     if (address.sll_ifindex == 0 || bind(line, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0)
     {
         std::fprintf(stderr, "badswitch: %s: %s\n", name, std::strerror(errno));
@@ -46,7 +48,7 @@ static int OpenInterface(const char* name)
 
 /// Takes the checksum out of a UDP datagram: the sender's system leaves it to hardware that isn't there.
 /// False for other frames.
-static bool PrepareUdp(std::vector<uint8_t>& frame)
+bool PrepareUdp(std::vector<uint8_t>& frame)
 {
     constexpr size_t Ip = ETH_HLEN, Protocol = Ip + 9, FragmentOffset = Ip + 6;
     if (frame.size() < Ip + 20 || frame[12] != 8 || frame[13] != 0 || frame[Protocol] != IPPROTO_UDP)
@@ -60,6 +62,7 @@ static bool PrepareUdp(std::vector<uint8_t>& frame)
         frame[checksum] = frame[checksum + 1] = 0;
     }
     return true;
+}
 }
 
 class Switch
@@ -79,7 +82,7 @@ public:
             const auto rest = mWaiting.empty() ? Clock::duration(std::chrono::seconds(1))
                                                : mWaiting.begin()->first - Clock::now();
             const auto patience = std::chrono::ceil<std::chrono::milliseconds>(rest).count();
-            poll(mLines.data(), mLines.size(), std::max(static_cast<int>(patience), 0));
+            poll(mLines.data(), mLines.size(), std::max(int(patience), 0));
             for (const pollfd& line : mLines)
             {
                 Take(line.fd);
@@ -158,7 +161,7 @@ int main(int count, char** arguments)
     static Switch device;
     device.loss = std::atof(arguments[1]) / 100;
     device.delay = std::chrono::milliseconds(std::atoi(arguments[2]));
-    device.jitter = static_cast<unsigned>(std::atoi(arguments[3]));
+    device.jitter = unsigned(std::atoi(arguments[3]));
     device.repeats = std::atof(arguments[4]) / 100;
     for (int i = 5; i < count; ++i)
     {

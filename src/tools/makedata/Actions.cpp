@@ -14,9 +14,15 @@ std::string GetParameterText(const Modeller::Value& value)
     {
         value.Refuse("must be a text, a number or a truth");
     }
-    return value.IsText()     ? value.GetText()
-           : value.IsNumber() ? Fault::Format("%g", value.GetNumber())
-                              : (value ? "true" : "false");
+    if (value.IsText())
+    {
+        return value.GetText();
+    }
+    if (value.IsNumber())
+    {
+        return Fault::Format("%g", value.GetNumber());
+    }
+    return (value ? "true" : "false");
 }
 
 bool IsNumber(const std::string& text)

@@ -152,13 +152,12 @@ void MeasurePatch(const std::filesystem::path& file, uint32_t& size, uint32_t& c
         size += uint32_t(stream.gcount());
     }
 }
-}
 
-static void ReadList(const std::filesystem::path& file, const char* example,
-                     std::vector<Quazal::String>& list)
+void ReadList(const std::filesystem::path& file, const char* example, std::vector<Quazal::String>& list)
 {
     list.clear();
     ReadRows(file, example, 1, [&](const Row& row) { list.push_back(Fault::ToWide(row[0])); });
+}
 }
 
 Content::Content(const std::filesystem::path& folder) : mFolder(folder)

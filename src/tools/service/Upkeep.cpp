@@ -8,7 +8,9 @@
 namespace Ostra::Upkeep
 {
 
-static Database OpenDatabase(const std::filesystem::path& folder)
+namespace
+{
+Database OpenDatabase(const std::filesystem::path& folder)
 {
     const std::filesystem::path file = folder / "service.db";
     if (!exists(file))
@@ -18,7 +20,7 @@ static Database OpenDatabase(const std::filesystem::path& folder)
     return Database(file, "");
 }
 
-static Id FindAccount(Database& database, const std::string& name)
+Id FindAccount(Database& database, const std::string& name)
 {
     const auto account = database.QueryOne<Id>("SELECT id FROM accounts WHERE name = ?", name);
     if (!account)
@@ -26,6 +28,7 @@ static Id FindAccount(Database& database, const std::string& name)
         throw std::runtime_error("there is no account '" + name + "'");
     }
     return *account;
+}
 }
 
 void BackUp(const std::filesystem::path& folder, const std::filesystem::path& copy)

@@ -17,8 +17,8 @@ constexpr double Inf = std::numeric_limits<double>::infinity();
 /// Difference in units of the last place of the true value.
 double Error(double value, long double truth)
 {
-    const double unit = std::ldexp(1.0, std::max(std::ilogb(static_cast<double>(truth)), -1022) - 52);
-    return static_cast<double>(std::fabs((value - truth) / unit));
+    const double unit = std::ldexp(1.0, std::max(std::ilogb(double(truth)), -1022) - 52);
+    return double(std::fabs((value - truth) / unit));
 }
 }
 
@@ -209,8 +209,8 @@ TEST(FloatState, ReportsAndRepairsWhatADriverLeftBehind)
         EXPECT_EQ(Crt::ControlFp(0, 0) & 0x30000, 0u);
 
         EXPECT_EQ(Crt::ControlFp(0x20000, 0x30000) & 0x30000, 0x20000u);
-        EXPECT_EQ(_MM_GET_FLUSH_ZERO_MODE(), static_cast<unsigned>(_MM_FLUSH_ZERO_OFF));
-        EXPECT_EQ(_MM_GET_ROUNDING_MODE(), static_cast<unsigned>(_MM_ROUND_NEAREST));
+        EXPECT_EQ(_MM_GET_FLUSH_ZERO_MODE(), unsigned(_MM_FLUSH_ZERO_OFF));
+        EXPECT_EQ(_MM_GET_ROUNDING_MODE(), unsigned(_MM_ROUND_NEAREST));
     }).join();
 
     _mm_setcsr(_mm_getcsr() | _MM_EXCEPT_INVALID);

@@ -13,15 +13,15 @@ constexpr HeightFieldLayout Field{9, 9, 2}; // ground from -8 to 8
 /// The root patch over a height function of the ground.
 template<class F> Patch MakePatch(int centreX, int centreZ, int level, int half, uint8_t split, F heightAt)
 {
-    Patch patch{centreX, centreZ, static_cast<uint8_t>(level), split, {}, {}, {}};
-    const Math::Vector2f centre = Field.GridToWorld(static_cast<float>(centreX), static_cast<float>(centreZ));
-    const float reach = 2.0f * static_cast<float>(half);
+    Patch patch{centreX, centreZ, uint8_t(level), split, {}, {}, {}};
+    const Math::Vector2f centre = Field.GridToWorld(float(centreX), float(centreZ));
+    const float reach = 2.0f * float(half);
     for (int dx = -1; dx <= 1; ++dx)
     {
         for (int dz = -1; dz <= 1; ++dz)
         {
-            patch.heights[3 * (dx + 1) + dz + 1] = heightAt(centre.x + reach * static_cast<float>(dx),
-                                                            centre.y + reach * static_cast<float>(dz));
+            patch.heights[3 * (dx + 1) + dz + 1] =
+                heightAt(centre.x + reach * float(dx), centre.y + reach * float(dz));
         }
     }
     patch.bounds = MathPrim::Rect2f(centre.x - reach, centre.x + reach, centre.y - reach, centre.y + reach);

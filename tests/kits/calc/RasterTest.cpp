@@ -61,7 +61,7 @@ TEST(BSpline, DerivativesAreTheSlopesOfTheWeights)
             {
                 const float slope =
                     (ahead.GetDerivative(order - 1, i) - behind.GetDerivative(order - 1, i)) / (2 * step);
-                const float scale = std::pow(10.0f, static_cast<float>(order));
+                const float scale = std::pow(10.0f, float(order));
                 ASSERT_NEAR(spline.GetDerivative(order, i) / scale, slope / scale, 0.03f)
                     << t << " " << order;
             }
@@ -99,8 +99,8 @@ TEST(Rasterizer, CoversCellCentresOnce)
     for (const auto& [cell, value] : canvas.values)
     {
         EXPECT_LT(cell.first + cell.second, 4);
-        EXPECT_NEAR(value.first, static_cast<float>(cell.first), 1e-5f);
-        EXPECT_NEAR(value.second, static_cast<float>(cell.second), 1e-5f);
+        EXPECT_NEAR(value.first, float(cell.first), 1e-5f);
+        EXPECT_NEAR(value.second, float(cell.second), 1e-5f);
     }
 
     // a fan around a point fills its square without holes or doubles

@@ -26,7 +26,7 @@ public:
         return ++mDone < mCalls ? InitList::NotFinished : InitList::Done;
     }
     void Unload() override { mEvents.push_back("unload " + mName); }
-    float Progress() override { return static_cast<float>(mDone) / static_cast<float>(mCalls); }
+    float Progress() override { return float(mDone) / float(mCalls); }
     void Abort() override { mEvents.push_back("abort " + mName); }
 
 private:

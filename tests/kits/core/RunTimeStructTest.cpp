@@ -104,7 +104,7 @@ TEST(RunTimeStruct, CopyingTakesTheSmallerNumberOfElements)
     Element(small, "x", 0) = 1;
     for (int i = 0; i < 4; ++i)
     {
-        Element(large, "x", i) = 10.0f + static_cast<float>(i);
+        Element(large, "x", i) = 10.0f + float(i);
     }
 
     Copier toSmall;

@@ -39,7 +39,7 @@ TEST_F(StatGraphTest, KeepsTheLastFiftySamples)
     {
         StatGraph::Update();
         StatGraph::ChannelSubmit(fps, -1); // overwritten before the next sample
-        StatGraph::ChannelSubmit(fps, static_cast<float>(i));
+        StatGraph::ChannelSubmit(fps, float(i));
     }
     const StatGraph::Channel& channel = mSink.channels.at(0);
     EXPECT_EQ(channel.samples.size(), 50u);
@@ -95,7 +95,7 @@ TEST_F(StatGraphTest, TakesValuesFromOtherThreads)
     std::thread worker([handle] {
         for (int i = 1; i <= 1000; ++i)
         {
-            StatGraph::ChannelSubmit(handle, static_cast<float>(i));
+            StatGraph::ChannelSubmit(handle, float(i));
         }
     });
     for (int i = 0; i < 100; ++i)
@@ -116,5 +116,5 @@ TEST_F(StatGraphTest, ANamedBlockIsAChannelInMilliseconds)
     block.Stop();
     StatGraph::Update();
     EXPECT_GE(block.GetLastTime(), 0.002);
-    EXPECT_FLOAT_EQ(mSink.channels.at(0).value, static_cast<float>(block.GetLastTime() * 1000));
+    EXPECT_FLOAT_EQ(mSink.channels.at(0).value, float(block.GetLastTime() * 1000));
 }

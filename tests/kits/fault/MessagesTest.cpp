@@ -102,7 +102,7 @@ TEST_F(Messages, OfManyThreadsArriveOneByOne)
         {
             auto& counter = *static_cast<Counter*>(user);
             EXPECT_FALSE(counter.isInside.exchange(true));
-            counter.lines += static_cast<int>(lines.size());
+            counter.lines += int(lines.size());
             counter.isInside = false;
         }
     };

@@ -128,7 +128,7 @@ TEST(CRuntime, ComparesAndSortsCharacters)
     }
     for (const char16_t other : u" _-\u00D7\u2013\u3000\uFF01")
     {
-        EXPECT_FALSE(Crt::IsWAlnum(other)) << static_cast<int>(other);
+        EXPECT_FALSE(Crt::IsWAlnum(other)) << int(other);
     }
     EXPECT_TRUE(Crt::IsWSpace(0xA0));
     EXPECT_FALSE(Crt::IsWSpace('x'));

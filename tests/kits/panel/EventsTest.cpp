@@ -94,7 +94,7 @@ TEST_F(EventsTest, RadioButton)
     RadioButton r[3];
     for (int i = 0; i < 3; ++i)
     {
-        const std::string name(1, static_cast<char>('a' + i));
+        const std::string name(1, char('a' + i));
         r[i].Bind("s", name.c_str());
         r[i].BindRadioButtonClicked([this, name](RadioButton*, bool on) { Note(name + (on ? "+" : "-")); });
         r[i].BindRadioButtonClickedByUser(
@@ -242,7 +242,7 @@ TEST_F(EventsTest, ActivationAndTopMost)
     Screen* screens[2];
     for (int i = 0; i < 2; ++i)
     {
-        const std::string name(1, static_cast<char>('a' + i));
+        const std::string name(1, char('a' + i));
         screens[i] = manager.LoadNewScreen();
         screens[i]->SetName(name.c_str());
         screens[i]->BindActivate([this, name](Screen* s, bool on) {

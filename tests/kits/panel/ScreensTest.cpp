@@ -245,7 +245,7 @@ TEST_F(ScreensTest, BoxesAreDrawnTogetherAndStayBelowTheirTexts)
         void DrawText(const UITextStyle&, const Rect2f&, const Rect2f&, const std::u16string& text,
                       const std::vector<UIColourRange>*, bool, uint32_t, int, int) override
         {
-            calls += static_cast<char>(text[0]);
+            calls += char(text[0]);
         }
     } recording;
     manager.Initialize(&recording, "DATA:Art\\UI\\", false);

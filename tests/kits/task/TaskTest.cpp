@@ -37,7 +37,7 @@ TEST(Fork, CallsEachIndexOnce)
     const auto run = [](int grain) {
         std::vector<int> calls(100000); // plain numbers: each index belongs to one thread
         Fork(
-            static_cast<int>(calls.size()), [&](int index) { ++calls[index]; }, grain);
+            int(calls.size()), [&](int index) { ++calls[index]; }, grain);
         EXPECT_EQ(std::count(calls.begin(), calls.end(), 1), 100000);
     };
     std::thread other([&] { run(1); });
@@ -59,7 +59,7 @@ TEST(Fork, SpreadsButNotInsideAJob)
             std::this_thread::yield();
         }
         onWorkers += XThread::IsWorkerThread();
-        inner += static_cast<int>(OrderOfFork(10).size());
+        inner += int(OrderOfFork(10).size());
     });
     EXPECT_EQ(onWorkers, 3);
     EXPECT_EQ(inner, 40);

@@ -67,7 +67,7 @@ struct Notes : MessageListener
 
     void OnMessageEvent(const MessageEvent& event) override
     {
-        lines.push_back(std::to_string(static_cast<uint64_t>(event.sender)) + ":" +
+        lines.push_back(std::to_string(uint64_t(event.sender)) + ":" +
                         std::string(event.payload.begin(), event.payload.end()));
     }
 };

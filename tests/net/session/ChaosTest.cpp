@@ -41,7 +41,7 @@ public:
             session.Disconnect({5, "bye"});
             break;
         case 6:
-            session.KickOut(static_cast<PeerId>(1 + Roll(8)), {6, "out"});
+            session.KickOut(PeerId(1 + Roll(8)), {6, "out"});
             break;
         case 7:
             mParty.network.SetConnected(mParty.GetAddress(machine), mParty.GetAddress(other), false);
@@ -52,8 +52,7 @@ public:
             Crash(machine);
             break;
         default:
-            session.SendData(static_cast<SendMode>(Roll(4)), 0, 1,
-                             ByteVector(static_cast<size_t>(Roll(3000))));
+            session.SendData(static_cast<SendMode>(Roll(4)), 0, 1, ByteVector(size_t(Roll(3000))));
         }
         Run(Roll(Roll(4) == 0 ? 10'000 : 600));
     }
@@ -97,7 +96,7 @@ public:
 private:
     static constexpr int Count = 6;
 
-    int Roll(int sides) { return static_cast<int>(mRandom() % static_cast<unsigned>(sides)); }
+    int Roll(int sides) { return int(mRandom() % unsigned(sides)); }
 
     /// Joins a session, or hosts one when there is none.
     void Play(int machine)
@@ -107,7 +106,7 @@ private:
         {
             return;
         }
-        mNames[machine] = {static_cast<uint8_t>(machine), ++mJoins};
+        mNames[machine] = {uint8_t(machine), ++mJoins};
         for (int i = 0, host = Roll(Count); i < Count; ++i, host = (host + 1) % Count)
         {
             if (mParty[host].IsHost())

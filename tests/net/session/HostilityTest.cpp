@@ -85,21 +85,14 @@ TEST_F(HostilityTest, MutatedMessagesInGoodDatagrams)
 {
     for (int round = 0; round < Mutator::Rounds(20'000); ++round)
     {
-        ByteVector datagram = {'Z',
-                               'u',
-                               'n',
-                               'T',
-                               8,
-                               0,
-                               static_cast<uint8_t>(mutator.Pick(5)),
-                               static_cast<uint8_t>(mutator.Pick(5))};
+        ByteVector datagram = {'Z', 'u', 'n', 'T', 8, 0, uint8_t(mutator.Pick(5)), uint8_t(mutator.Pick(5))};
         const size_t size = mutator.Pick(100);
-        datagram.push_back(static_cast<uint8_t>(size));
+        datagram.push_back(uint8_t(size));
         datagram.push_back(0);
-        datagram.push_back(static_cast<uint8_t>(mutator.Pick(18)));
+        datagram.push_back(uint8_t(mutator.Pick(18)));
         while (datagram.size() < 10 + size)
         {
-            datagram.push_back(mutator.Pick(2) ? 0 : static_cast<uint8_t>(mutator.Pick(256)));
+            datagram.push_back(mutator.Pick(2) ? 0 : uint8_t(mutator.Pick(256)));
         }
         Attack(datagram);
         if (round % 50 == 0)
@@ -120,7 +113,7 @@ TEST_F(HostilityTest, UnfinishedMessagesOfMany)
     // Each sends the first 200 parts of 255, as long as they can be.
     for (int index = 0; index < 200; ++index)
     {
-        const auto part = static_cast<uint8_t>(index);
+        const auto part = uint8_t(index);
         ByteVector datagram = {'Z', 'u', 'n', 'T', 8, 0, 0, 0, 0xD9, 7, 16, 1, 0, 0, 0, part, 255, 0xD0, 7};
         datagram.resize(datagram.size() + 2000);
         for (const auto& machine : crowd)
@@ -205,7 +198,7 @@ TEST_F(HostilityTest, MemberWhoAcknowledgesNothing)
         {
             if (datagram[at] == 13) // a peer header
             {
-                std::fill_n(datagram.begin() + static_cast<ptrdiff_t>(at) + 6, 10, uint8_t(0));
+                std::fill_n(datagram.begin() + ptrdiff_t(at) + 6, 10, uint8_t(0));
             }
         }
     };

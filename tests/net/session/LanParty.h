@@ -79,7 +79,7 @@ public:
             {
                 if (data.sender.id == from)
                 {
-                    text += static_cast<char>(data.payload.at(0));
+                    text += char(data.payload.at(0));
                 }
             }
             return text;
@@ -140,15 +140,14 @@ public:
 
     void Join(int index)
     {
-        EXPECT_TRUE((*this)[index].Connect(SessionId, GetAddress(0).ToString(), {},
-                                           {static_cast<uint8_t>(index + 1)}));
+        EXPECT_TRUE((*this)[index].Connect(SessionId, GetAddress(0).ToString(), {}, {uint8_t(index + 1)}));
     }
 
     /// All are in, ids in the order of the machines, with direct lines where there can be some.
     void Start()
     {
         Host();
-        for (int i = 1; i < static_cast<int>(machines.size()); ++i)
+        for (int i = 1; i < int(machines.size()); ++i)
         {
             Join(i);
             Run(1000);
@@ -160,7 +159,7 @@ public:
     void Kill(int index)
     {
         machines[index]->isAlive = false;
-        for (int i = 0; i < static_cast<int>(machines.size()); ++i)
+        for (int i = 0; i < int(machines.size()); ++i)
         {
             network.SetConnected(GetAddress(i), GetAddress(index), false);
         }
@@ -170,7 +169,7 @@ public:
     {
         for (const char character : text)
         {
-            (*this)[from].SendData(mode, to, 7, ByteVector{static_cast<uint8_t>(character)});
+            (*this)[from].SendData(mode, to, 7, ByteVector{uint8_t(character)});
         }
     }
 

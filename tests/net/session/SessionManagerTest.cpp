@@ -28,7 +28,7 @@ struct Machine
 
     template<class Event> int Count() const
     {
-        return static_cast<int>(std::count_if(events.begin(), events.end(), [](const SessionEvent& event) {
+        return int(std::count_if(events.begin(), events.end(), [](const SessionEvent& event) {
             return std::holds_alternative<Event>(event);
         }));
     }

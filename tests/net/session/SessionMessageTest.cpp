@@ -121,7 +121,7 @@ TEST(Compression, RefusesBombsAndCutStreams)
     ByteVector big = {0x78, 0x01};
     for (int block = 0; block < 5; ++block)
     {
-        big.insert(big.end(), {static_cast<uint8_t>(block == 4), 0xFF, 0xFF, 0, 0});
+        big.insert(big.end(), {uint8_t(block == 4), 0xFF, 0xFF, 0, 0});
         big.resize(big.size() + 65535);
     }
     EXPECT_FALSE(DecompressPayload(big));

@@ -346,7 +346,7 @@ TEST(Sessions, DeliverAsPromised)
     std::string all;
     for (int i = 0; i < 200; ++i)
     {
-        const char character = static_cast<char>(' ' + i % 90);
+        const char character = char(' ' + i % 90);
         all += character;
         party.Say(0, {character}, 0, SendMode::ReliableSequenced);
         party.Say(1, {character}, 0, SendMode::Reliable);

@@ -18,10 +18,19 @@ PerformanceTestPrompt::PerformanceTestPrompt(const FrameRateMeter& meter) : mMet
 int PerformanceTestPrompt::GetRatingId(float framesPerSecond)
 {
     constexpr int poor = 2978, fair = 2977, good = 2976, excellent = 2975;
-    return framesPerSecond < 15   ? poor
-           : framesPerSecond < 30 ? fair
-           : framesPerSecond < 45 ? good
-                                  : excellent;
+    if (framesPerSecond < 15)
+    {
+        return poor;
+    }
+    if (framesPerSecond < 30)
+    {
+        return fair;
+    }
+    if (framesPerSecond < 45)
+    {
+        return good;
+    }
+    return excellent;
 }
 
 void PerformanceTestPrompt::ShowResults()

@@ -9,9 +9,12 @@
 #include "frontend/online/account/OstraOnlineProfileSelect.h"
 #include "frontend/online/account/OstraOnlineResetPassword.h"
 
-template<class... Forms> static void AddByName(FormFactories& forms)
+namespace
+{
+template<class... Forms> void AddByName(FormFactories& forms)
 {
     (forms.Add<Forms>(Forms::Name), ...);
+}
 }
 
 void RegisterAccountForms(FormFactories& forms)

@@ -9,9 +9,12 @@
 #include "net/features/AccountInterface.h"
 #include "net/features/AccountManagementInterface.h"
 
-static bool IsServiceLost()
+namespace
+{
+bool IsServiceLost()
 {
     return !FEOnline::Account() || FEOnline::Account()->IsDisconnected();
+}
 }
 
 void OstraOnlineAccountCreate::BindWidgets()

@@ -19,7 +19,14 @@ void OstraOnlinePasswordConfirmationForm::BindWidgets()
 
 void OstraOnlinePasswordConfirmationForm::OnActivate(UI::Screen*, bool isActive)
 {
-    isActive ? Focus(mPassword) : ClearFields();
+    if (isActive)
+    {
+        Focus(mPassword);
+    }
+    else
+    {
+        ClearFields();
+    }
 }
 
 void OstraOnlinePasswordConfirmationForm::Submit()
@@ -52,7 +59,14 @@ void OstraOnlineAccountDetails::BindWidgets()
 
 void OstraOnlineAccountDetails::OnActivate(UI::Screen*, bool isActive)
 {
-    isActive ? Focus(mEmail) : ClearFields(); // the next visitor may have another account
+    if (isActive)
+    {
+        Focus(mEmail);
+    }
+    else
+    {
+        ClearFields();
+    } // the next visitor may have another account
 }
 
 void OstraOnlineAccountDetails::OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost)

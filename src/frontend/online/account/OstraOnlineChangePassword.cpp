@@ -72,7 +72,14 @@ void OstraOnlineChangePassword::SetResetData(std::string account, std::u16string
 
 void OstraOnlineChangePassword::OnActivate(UI::Screen*, bool isActive)
 {
-    isActive ? Focus(mMode == Mode::Change ? mOldPassword : mNewPassword) : Clear();
+    if (isActive)
+    {
+        Focus(mMode == Mode::Change ? mOldPassword : mNewPassword);
+    }
+    else
+    {
+        Clear();
+    }
 }
 
 void OstraOnlineChangePassword::Clear()

@@ -262,7 +262,14 @@ bool OstraOnlineProfileSelect::OnAccountOutcome(const Net::Event& event)
     constexpr AccountMessage refused{559075, 559076};
     if (event.As<Net::SelectProfileEvent>())
     {
-        event.success ? LeaveWithProfile() : AccountForm::Tell(refused);
+        if (event.success)
+        {
+            LeaveWithProfile();
+        }
+        else
+        {
+            AccountForm::Tell(refused);
+        }
         return true;
     }
     if (event.As<Net::LogoutEvent>())
@@ -282,7 +289,14 @@ void OstraOnlineProfileSelect::LeaveWithProfile()
 {
     FEHelpers::RefreshAchievementsIfShown();
     mIsInSubScreen = false;
-    mIsOpenedFromTabs ? GetFrontEnd()->StartOstraOnlineTabs(mEntryKind) : GetFrontEnd()->ReturnToMainMenu();
+    if (mIsOpenedFromTabs)
+    {
+        GetFrontEnd()->StartOstraOnlineTabs(mEntryKind);
+    }
+    else
+    {
+        GetFrontEnd()->ReturnToMainMenu();
+    }
 }
 
 void OstraOnlineProfileSelect::AskToLogOut()

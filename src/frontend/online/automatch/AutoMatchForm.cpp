@@ -435,7 +435,14 @@ void AutoMatchForm::OnCustomizeArmy()
 
 void AutoMatchForm::OnCustomizeArmyChanged()
 {
-    IsLeader() ? SendTeamInfo(false) : SendRequestInfo();
+    if (IsLeader())
+    {
+        SendTeamInfo(false);
+    }
+    else
+    {
+        SendRequestInfo();
+    }
     GetAutomatch().SetTeamData(PlayerProfileMan::Get()->GetRewards());
 }
 

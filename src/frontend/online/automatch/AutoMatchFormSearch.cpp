@@ -89,7 +89,14 @@ bool AutoMatchForm::IsLaunching() const
 
 void AutoMatchForm::OnSearchClicked()
 {
-    GetAutomatch().IsPolling() ? void(StopAutoMatching()) : StartAutoMatching();
+    if (GetAutomatch().IsPolling())
+    {
+        StopAutoMatching();
+    }
+    else
+    {
+        StartAutoMatching();
+    }
 }
 
 void AutoMatchForm::StartAutoMatching()
@@ -178,9 +185,18 @@ void AutoMatchForm::UpdateSearchProgress()
     {
         const auto found =
             int(ArrangedTeamSize(settings.matchType) * std::min<uint32_t>(info.matchCount, 255));
-        !isPolling          ? SetSearchProgress(0, 0, 0, 1, searching)
-        : match.IsJoining() ? SetSearchProgress(total, 1, 0, total, connecting)
-                            : SetSearchProgress(found, 0, 0, total, searching);
+        if (!isPolling)
+        {
+            SetSearchProgress(0, 0, 0, 1, searching);
+        }
+        else if (match.IsJoining())
+        {
+            SetSearchProgress(total, 1, 0, total, connecting);
+        }
+        else
+        {
+            SetSearchProgress(found, 0, 0, total, searching);
+        }
         return;
     }
     const std::vector<Net::PlayerInfo> players = Lobby::GetPlayers();

@@ -28,7 +28,15 @@ int GetAnswerText(uint32_t reply, bool isJoinRequest)
         {Invitations::CannotJoin, 555130, 555130}, {Invitations::CalledOff, 555045, 555057},
         {Invitations::NotInGame, 555131, 555131}};
     const auto found = std::ranges::find(all, reply, &Texts::reply);
-    return found == std::end(all) ? NoNotice : isJoinRequest ? found->toJoinRequest : found->toInvitation;
+    if (found == std::end(all))
+    {
+        return NoNotice;
+    }
+    if (isJoinRequest)
+    {
+        return found->toJoinRequest;
+    }
+    return found->toInvitation;
 }
 }
 

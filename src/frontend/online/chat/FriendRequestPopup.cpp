@@ -38,7 +38,13 @@ void FriendRequestPopup::Answer(bool isAccepted)
     UI::ScreenManager::i()->DeactivateScreen(Name);
     if (IsRequestOpen())
     {
-        isAccepted ? FEOnline::Relationships()->AcceptFriend(Net::LocalController, mRequester)
-                   : FEOnline::Relationships()->DeclineFriend(Net::LocalController, mRequester);
+        if (isAccepted)
+        {
+            FEOnline::Relationships()->AcceptFriend(Net::LocalController, mRequester);
+        }
+        else
+        {
+            FEOnline::Relationships()->DeclineFriend(Net::LocalController, mRequester);
+        }
     }
 }

@@ -171,8 +171,14 @@ void OstraOnlineChatScreen::SendLine()
     {
         return;
     }
-    OnlineChatHandler::IsChatCommand(line) ? OnlineChatHandler::RunCommand(line, mHistory)
-                                           : FEOnline::Chat()->SendText(mChannel, line);
+    if (OnlineChatHandler::IsChatCommand(line))
+    {
+        OnlineChatHandler::RunCommand(line, mHistory);
+    }
+    else
+    {
+        FEOnline::Chat()->SendText(mChannel, line);
+    }
     mEntry.SetText({});
     mEntry.StartCapturing();
 }

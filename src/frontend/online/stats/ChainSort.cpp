@@ -24,7 +24,15 @@ int SortPartyStats::Compare(const Net::PartyStats& first, const Net::PartyStats&
         return team.entries.empty() ? std::nullopt : std::optional(Key(team.entries.front()));
     };
     const std::optional<int> a = keyOf(first), b = keyOf(second);
-    return a == b ? 0 : (a < b) != isDescending ? 1 : -1;
+    if (a == b)
+    {
+        return 0;
+    }
+    if ((a < b) != isDescending)
+    {
+        return 1;
+    }
+    return -1;
 }
 
 void ChainSort::Choose(SortPartyStats::Kind kind)

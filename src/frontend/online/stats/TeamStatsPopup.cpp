@@ -89,7 +89,14 @@ void TeamStatsPopup::Fill(const Net::PartyStats& team)
 {
     for (size_t i = 0; i < mMembers.size(); ++i)
     {
-        i < team.members.size() ? mMembers[i].SetMember(team.members[i]) : mMembers[i].Hide();
+        if (i < team.members.size())
+        {
+            mMembers[i].SetMember(team.members[i]);
+        }
+        else
+        {
+            mMembers[i].Hide();
+        }
     }
     for (int side = Stats::AlliedSide; RankIconPanel & rank : mRanks)
     {

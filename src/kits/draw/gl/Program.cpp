@@ -101,7 +101,15 @@ int ReadElement(ParamType type, const uint8_t* data, float (&values)[16])
 size_t GetElementBytes(ParamType type)
 {
     constexpr size_t sizes[] = {4, 4, 4, 8, 12, 16, 36, 48, 64};
-    return type == ParamBool ? 1 : type <= ParamMatrix4f ? sizes[type] : 0;
+    if (type == ParamBool)
+    {
+        return 1;
+    }
+    if (type <= ParamMatrix4f)
+    {
+        return sizes[type];
+    }
+    return 0;
 }
 }
 

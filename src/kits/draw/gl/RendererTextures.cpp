@@ -27,15 +27,29 @@ CardFormat GetCardFormat(int format)
 
 GLenum GetBlockFormat(int format)
 {
-    return format == Texture::FormatDxt1   ? GL_COMPRESSED_RGBA_S3TC_DXT1_EXT
-           : format == Texture::FormatDxt3 ? GL_COMPRESSED_RGBA_S3TC_DXT3_EXT
-                                           : GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
+    if (format == Texture::FormatDxt1)
+    {
+        return GL_COMPRESSED_RGBA_S3TC_DXT1_EXT;
+    }
+    if (format == Texture::FormatDxt3)
+    {
+        return GL_COMPRESSED_RGBA_S3TC_DXT3_EXT;
+    }
+    return GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
 }
 
 GLenum GetTextureTarget(const Texture& texture)
 {
     const Texture::Format& format = texture.GetDescription();
-    return format.cube ? GL_TEXTURE_CUBE_MAP : format.volume ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
+    if (format.cube)
+    {
+        return GL_TEXTURE_CUBE_MAP;
+    }
+    if (format.volume)
+    {
+        return GL_TEXTURE_2D_ARRAY;
+    }
+    return GL_TEXTURE_2D;
 }
 }
 

@@ -8,10 +8,12 @@
 #include "kits/world/Flat.h"
 #include "kits/world/World.h"
 
-static constexpr uint32_t MarkerChunk = dbChannel("MRKR");
+namespace
+{
+constexpr uint32_t MarkerChunk = dbChannel("MRKR");
 
 /// Whenever the list has doubled, those that are gone leave it.
-template<class IsGone> static void InsertID(std::vector<uint32_t>& ids, uint32_t id, IsGone isGone)
+template<class IsGone> void InsertID(std::vector<uint32_t>& ids, uint32_t id, IsGone isGone)
 {
     constexpr size_t fewest = 64;
     if (ids.size() >= fewest && std::has_single_bit(ids.size()))
@@ -25,18 +27,21 @@ template<class IsGone> static void InsertID(std::vector<uint32_t>& ids, uint32_t
     }
 }
 
-static Entity* FindLiving(uint32_t id)
+Entity* FindLiving(uint32_t id)
 {
     const World* world = World::Current();
     Entity* entity = world ? world->FindEntity(id) : nullptr;
     return entity && entity->IsAlive() ? entity : nullptr;
 }
 
-static Squad* FindFilled(uint32_t id)
+Squad* FindFilled(uint32_t id)
 {
     const World* world = World::Current();
     Squad* squad = world ? world->FindSquad(id) : nullptr;
     return squad && !squad->Empty() ? squad : nullptr;
+}
+
+constexpr size_t MarkerFloats = 4 + 8;
 }
 
 bool EGroup::Empty() const
@@ -208,8 +213,6 @@ MarkerObj* MarkerManager::GetAt(uint32_t index) const
 {
     return index < mMarkers.size() ? mMarkers[index].get() : nullptr;
 }
-
-static constexpr size_t MarkerFloats = 4 + 8;
 
 void MarkerManager::SaveMarkers(Chunky& chunky)
 {

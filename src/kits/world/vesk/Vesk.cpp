@@ -17,18 +17,18 @@
 const char* const Vesk::FILE_EXT = "vesk";
 const char* const Vesk::EVENTS_FILE_EXT = "events";
 
-static constexpr uint32_t WarningChannel = dbChannel("VESK");
+namespace
+{
+constexpr uint32_t WarningChannel = dbChannel("VESK");
 
-static uint32_t ToFrames(float seconds)
+uint32_t ToFrames(float seconds)
 {
     const float frames = seconds * float(World::FramesPerSecond) + 0.5f;
     return frames > 1 ? uint32_t(std::min(frames, 1e9f)) : 1;
 }
 
-static constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
+constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
 
-namespace
-{
 struct ProfilerState
 {
     struct Rule
@@ -40,6 +40,15 @@ struct ProfilerState
     int first = 0;
     std::map<std::string, Rule> rules;
 } profiler; // of one match
+
+bool AreEqual(lua_State* L, const LuaConfig::RefFunction& a, const LuaConfig::RefFunction& b)
+{
+    luax_getref(L, a);
+    luax_getref(L, b);
+    const bool equal = lua_rawequal(L, -1, -2) != 0;
+    lua_pop(L, 2);
+    return equal;
+}
 }
 
 // Events --------------------------------------------------------------------------------------------------
@@ -399,15 +408,6 @@ void Vesk::PrepareCounterattack()
 }
 
 // Rules ---------------------------------------------------------------------------------------------------
-
-static bool AreEqual(lua_State* L, const LuaConfig::RefFunction& a, const LuaConfig::RefFunction& b)
-{
-    luax_getref(L, a);
-    luax_getref(L, b);
-    const bool equal = lua_rawequal(L, -1, -2) != 0;
-    lua_pop(L, 2);
-    return equal;
-}
 
 void Vesk::AddRule(const LuaConfig::RefFunction& function, uint32_t period, bool once)
 {

@@ -16,7 +16,7 @@ public:
     /// Something that a script waits for: a cinematic, a fade.
     struct WaitObject
     {
-        virtual bool IsDone() = 0; ///< asked once a frame
+        virtual bool IsDone() = 0; // asked once a frame
         virtual void Skip() = 0;
         virtual ~WaitObject() = default;
     };
@@ -32,9 +32,9 @@ public:
     /// Takes the object. The event that is running goes on when it is done.
     void AddWaitObject(WaitObject*);
 
-    bool IsStarted() const; ///< an event runs
-    void Skip();            ///< ends all waiting
-    void Clear();           ///< ends all events
+    bool IsStarted() const; // an event runs
+    void Skip();            // ends all waiting
+    void Clear();           // ends all events
 
 private:
     friend class Vesk;
@@ -77,10 +77,10 @@ public:
     bool IsHalted() const { return mIsHalted; }
 
     void SetScriptDirectory(const char* folder, const char* file);
-    bool LoadScript(bool required); ///< the file of SetScriptDirectory
+    bool LoadScript(bool required); // the file of SetScriptDirectory
     bool LoadScript(const char* path, bool required);
     bool ReloadScripts();
-    void ResetImports(); ///< import("x.vesk") reads each file of the script directory once
+    void ResetImports(); // import("x.vesk") reads each file of the script directory once
 
     LuaConfig* GetState();
     VeskEventSystem* GetEventSystem() { return &mEvents; }
@@ -90,7 +90,7 @@ public:
 
     /// Calls OnInit, unless a saved game has brought the script's state.
     bool StartScript();
-    bool DoGameSetup(const char* function); ///< true also when there is no such function
+    bool DoGameSetup(const char* function); // true also when there is no such function
     void DoGameRestore();
     void DoPlayBackOver();
     void EnableRuleLogging(bool on) { mLogRules = on; }
@@ -137,8 +137,8 @@ private:
 class LuaRulesProfiler
 {
 public:
-    static void SetEnabled(bool); ///< measures
-    static void Activate(bool);   ///< shows the list
+    static void SetEnabled(bool); // measures
+    static void Activate(bool);   // shows the list
     static bool IsRunning();
     static void ScrollUp(int);
     static void ScrollDown(int);

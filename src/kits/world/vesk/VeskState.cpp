@@ -862,10 +862,9 @@ private:
     int mTableCount = 0;
     int mDepth = 0;
 };
-}
 
 /// The table on top of the stack has functions or a metatable. Others are as good when they are made anew.
-static bool HoldsCode(lua_State* L)
+bool HoldsCode(lua_State* L)
 {
     if (lua_getmetatable(L, -1))
     {
@@ -884,6 +883,7 @@ static bool HoldsCode(lua_State* L)
         }
     }
     return false;
+}
 }
 
 void VeskInternal::MakeDeterministic(LuaConfig& state, SimManager&)

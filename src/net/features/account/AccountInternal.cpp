@@ -20,10 +20,13 @@ AccountInternal& AccountInternal::Get()
     return GetImplementation<AccountInternal>(NetworkManager::Get()->GetAccountInterface());
 }
 
+namespace
+{
 /// Null until it is made, which is after this feature.
-static ChatInternal* FindChat()
+ChatInternal* FindChat()
 {
     return NetworkManager::Get()->GetChatInterface() ? &ChatInternal::Get() : nullptr;
+}
 }
 
 // The way without the service

@@ -76,7 +76,7 @@ void ChatChannelInternal::Leave()
     mInfo.isJoined = false;
     if (!mMembers.empty())
     {
-        mInfo.memberCount = static_cast<uint32_t>(mMembers.size() - 1);
+        mInfo.memberCount = uint32_t(mMembers.size() - 1);
         mMembers.clear();
     }
 }

@@ -48,7 +48,7 @@ public:
 
 private:
     int StartJoin(bool isRejoin);
-    void CountMembers() { mInfo.memberCount = static_cast<uint32_t>(mMembers.size()); }
+    void CountMembers() { mInfo.memberCount = uint32_t(mMembers.size()); }
 
     ChatService* mService;
     ChatChannelInfo mInfo;

@@ -228,7 +228,7 @@ void ChatInternal::OnUserLeft(uint32_t id, const NamedUserID& member)
     ChatChannelInternal* channel = FindChannel(id);
     if (!channel || !channel->RemoveMember(member.id))
     {
-        const auto number = static_cast<uint64_t>(member.id);
+        const auto number = uint64_t(member.id);
         dbTimeStampedTracefAux("Asked to remove user %08x:%08x :%s that doesn't exist",
                                uint32_t(number >> 32), uint32_t(number), member.name);
         return;

@@ -121,11 +121,14 @@ bool LeaderboardInternal::Step()
     return true;
 }
 
-template<class Answer> static bool StartQuery(uint64_t request, std::unique_ptr<AsyncJob> job)
+namespace
+{
+template<class Answer> bool StartQuery(uint64_t request, std::unique_ptr<AsyncJob> job)
 {
     const bool hasJob = job != nullptr;
     StartRequest(std::move(job), Answer(false, {request, {}, 0, {}}));
     return hasJob;
+}
 }
 
 bool LeaderboardInternal::Send(uint64_t request, const LeaderboardQuery& query)

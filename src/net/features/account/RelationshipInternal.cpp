@@ -56,7 +56,7 @@ bool RelationshipInternal::GetRelationshipsOfTypeFor(UserId owner, Relationship:
     }
     if (const RelationshipEntry* entry = FindEntry(owner))
     {
-        list = entry->lists[static_cast<size_t>(type)];
+        list = entry->lists[size_t(type)];
     }
     return true;
 }

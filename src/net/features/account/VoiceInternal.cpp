@@ -29,7 +29,15 @@ VoiceInterface::VoiceState VoiceInternal::GetVoiceState(UserId user) const
     {
         return VoiceState::Muted;
     }
-    return !HasVoice(user) ? VoiceState::NoVoice : IsTalking(user) ? VoiceState::Talking : VoiceState::Silent;
+    if (!HasVoice(user))
+    {
+        return VoiceState::NoVoice;
+    }
+    if (IsTalking(user))
+    {
+        return VoiceState::Talking;
+    }
+    return VoiceState::Silent;
 }
 
 bool VoiceInternal::IsTalking(UserId user) const
@@ -41,9 +49,15 @@ VoiceInterface::MuteState VoiceInternal::GetMuteState(UserId user) const
 {
     const auto found = mPeers.find(user);
     const Peer peer = found == mPeers.end() ? Peer() : found->second;
-    return peer.isMutedByService ? MuteState::MutedByService
-           : peer.isMutedByUser  ? MuteState::MutedByUser
-                                 : MuteState::Heard;
+    if (peer.isMutedByService)
+    {
+        return MuteState::MutedByService;
+    }
+    if (peer.isMutedByUser)
+    {
+        return MuteState::MutedByUser;
+    }
+    return MuteState::Heard;
 }
 
 void VoiceInternal::SetMuted(UserId user, bool muted)

@@ -26,8 +26,27 @@ AdvertisementInternal& AdvertisementInternal::Get()
     return GetImplementation<AdvertisementInternal>(NetworkManager::Get()->GetAdvertisementInterface());
 }
 
-static constexpr char16_t HostNoticeSubject[] = u"AdS:D";
-static constexpr size_t HostNoticeCapacity = 4096; // of its text with a zero behind it, and of its bytes
+namespace
+{
+constexpr char16_t HostNoticeSubject[] = u"AdS:D";
+constexpr size_t HostNoticeCapacity = 4096; // of its text with a zero behind it, and of its bytes
+
+MatchInfo DescribeGame(AdvertisementInfo::Service service, const std::u16string& name, uint8_t matchType,
+                       const std::u16string& mapName, uint32_t maxPlayers, const std::string& settings,
+                       const std::u16string* password)
+{
+    MatchInfo match;
+    match.service = service;
+    match.name = name;
+    match.matchType = matchType;
+    match.mapName = mapName;
+    match.maxPlayers = maxPlayers;
+    match.settings = settings;
+    match.hasPassword = password != nullptr;
+    match.password = password ? *password : std::u16string();
+    return match;
+}
+}
 
 AdvertisementInternal::AdvertisementInternal(AdvertisementService& service, AccountInterface& account,
                                              ChatInternal& chat, Datastore& datastore)
@@ -108,7 +127,7 @@ void AdvertisementInternal::On(const ConnectionEvent& event)
 void AdvertisementInternal::Complete(AdvertisementInfo& game)
 {
     mLobby->FillPings(game);
-    game.maxPlayers = static_cast<uint32_t>(std::ranges::count_if(game.slots, [](const SlotInfo& slot) {
+    game.maxPlayers = uint32_t(std::ranges::count_if(game.slots, [](const SlotInfo& slot) {
         return slot.type != SlotInfo::Type::Closed && slot.type != SlotInfo::Type::Computer;
     }));
 }
@@ -202,22 +221,6 @@ void AdvertisementInternal::RequestAdvertisement(uint64_t matchId)
 int AdvertisementInternal::JoinWithPassword(const AdvertisementInfo& game, const std::u16string& password)
 {
     return StartRequest(std::make_unique<JoinAsync>(mService, mAccount, *mLobby, game, password));
-}
-
-static MatchInfo DescribeGame(AdvertisementInfo::Service service, const std::u16string& name,
-                              uint8_t matchType, const std::u16string& mapName, uint32_t maxPlayers,
-                              const std::string& settings, const std::u16string* password)
-{
-    MatchInfo match;
-    match.service = service;
-    match.name = name;
-    match.matchType = matchType;
-    match.mapName = mapName;
-    match.maxPlayers = maxPlayers;
-    match.settings = settings;
-    match.hasPassword = password != nullptr;
-    match.password = password ? *password : std::u16string();
-    return match;
 }
 
 void AdvertisementInternal::Host(AdvertisementInfo::Service service, const std::u16string& name,

@@ -62,7 +62,7 @@ HostAsync::Outcome HostAsync::Begin()
     {
         return obstacle;
     }
-    mMatch.slots.assign(static_cast<size_t>(std::max(static_cast<int32_t>(mMatch.maxPlayers), 0)), {});
+    mMatch.slots.assign(size_t(std::max(int32_t(mMatch.maxPlayers), 0)), {});
     mMatch.NumberSlots();
     mLobby.CreateMatchInfo(std::move(mMatch));
     const MatchInfo& match = *mLobby.GetDescription();

@@ -93,11 +93,23 @@ JoinAsync::Outcome JoinAsync::AwaitService()
     if (mFound->result != JoinOutcome::Result::Joined || !match)
     {
         dbTimeStampedTracefAux("OnlineJoinAsync failure");
-        return mFound->result == JoinOutcome::Result::MatchGone         ? JoinEvent::R_MatchExpired
-               : mFound->result == JoinOutcome::Result::WrongPassword   ? JoinEvent::R_PasswordMismatch
-               : mFound->result == JoinOutcome::Result::MatchFull       ? JoinEvent::R_NoSlotAvailable
-               : mFound->result == JoinOutcome::Result::HostUnreachable ? JoinEvent::R_NATFailure
-                                                                        : JoinEvent::R_ServerCallFailed;
+        if (mFound->result == JoinOutcome::Result::MatchGone)
+        {
+            return JoinEvent::R_MatchExpired;
+        }
+        if (mFound->result == JoinOutcome::Result::WrongPassword)
+        {
+            return JoinEvent::R_PasswordMismatch;
+        }
+        if (mFound->result == JoinOutcome::Result::MatchFull)
+        {
+            return JoinEvent::R_NoSlotAvailable;
+        }
+        if (mFound->result == JoinOutcome::Result::HostUnreachable)
+        {
+            return JoinEvent::R_NATFailure;
+        }
+        return JoinEvent::R_ServerCallFailed;
     }
     dbTimeStampedTracefAux("OnlineJoinAsync success");
     mLobby.OnJoinAdvertisementSuccess();

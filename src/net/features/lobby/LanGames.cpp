@@ -9,9 +9,13 @@
 namespace Net
 {
 
-static constexpr int64_t LanGameLifetime = 10; // seconds
+namespace
+{
+constexpr int64_t LanGameLifetime = 10; // seconds
+
 // Anybody on the network can announce anything, and each change copies the list.
-static constexpr size_t MaxLanGames = 256;
+constexpr size_t MaxLanGames = 256;
+}
 
 bool LanGames::Add(const SessionFoundEvent& found)
 {

@@ -135,9 +135,12 @@ bool MatchInternal::ValidateInvitation(uint64_t matchId, UserId user, const std:
 
 // Pings
 
-static bool IsMeasured(uint16_t ping)
+namespace
+{
+bool IsMeasured(uint16_t ping)
 {
     return ping != 0 && ping != SlotInfo::Unreachable;
+}
 }
 
 void MatchInternal::FillPings(AdvertisementInfo& game)
@@ -162,7 +165,7 @@ void MatchInternal::FillPings(AdvertisementInfo& game)
         }
         if (const StationInfo* station = isConnected ? mMatch->FindStationOf(slot.user) : nullptr)
         {
-            slot.ping = mSession.GetPeerPing(static_cast<PeerId>(station->id));
+            slot.ping = mSession.GetPeerPing(PeerId(station->id));
             continue;
         }
         if (!mAdvertisements.LookupPing(slot.user, slot.ping) && isConnected &&
@@ -174,8 +177,7 @@ void MatchInternal::FillPings(AdvertisementInfo& game)
         if (slot.ping == SlotInfo::Unreachable && IsMeasured(pingToHost) && IsMeasured(slot.hostPing) &&
             slot.user != game.host)
         {
-            slot.ping =
-                static_cast<uint16_t>(std::min(pingToHost + slot.hostPing, SlotInfo::Unreachable - 1));
+            slot.ping = uint16_t(std::min(pingToHost + slot.hostPing, SlotInfo::Unreachable - 1));
             slot.isPingEstimated = true;
         }
     }

@@ -259,7 +259,7 @@ void MatchInternal::KickStation(StationId id, uint32_t reason, const std::string
         return;
     }
     const StationInfo station = *found;
-    mSession.KickOut(static_cast<PeerId>(id), {MatchCode::Kicked + static_cast<int>(reason), message});
+    mSession.KickOut(PeerId(id), {MatchCode::Kicked + int(reason), message});
     RemovedPlayerInfo how;
     how.reason = RemovedPlayerInfo::Reason::Kicked;
     how.detail = reason;

@@ -8,13 +8,15 @@
 namespace Net
 {
 
-static bool IsAssignableTo(const SlotInfo& slot, UserId user)
+namespace
+{
+bool IsAssignableTo(const SlotInfo& slot, UserId user)
 {
     return slot.IsAssignable() && (slot.user == UserId::None || slot.user == user);
 }
 
 /// Team, side and army belong to the seat and stay; so does a computer player's skill.
-static void ClearSlot(SlotInfo& slot)
+void ClearSlot(SlotInfo& slot)
 {
     SlotInfo empty;
     empty.index = slot.index;
@@ -27,11 +29,12 @@ static void ClearSlot(SlotInfo& slot)
     slot = std::move(empty);
 }
 
-static void SetUnlessAny(SlotInfo& slot, uint8_t team, uint8_t side, uint8_t army)
+void SetUnlessAny(SlotInfo& slot, uint8_t team, uint8_t side, uint8_t army)
 {
     slot.team = team == SlotPreferences::Any ? slot.team : team;
     slot.side = side == SlotPreferences::Any ? slot.side : side;
     slot.army = army == SlotPreferences::Any ? slot.army : army;
+}
 }
 
 /// In the team with the fewest players, if there is one.
@@ -158,7 +161,7 @@ void MatchInternal::UpdateSlotInfo()
             if (!mMatch->FindSlot(player.user) && station.id != GetLocalStationID())
             {
                 dbTimeStampedTracefAux("Kicking player = %s - no available slots", player.name);
-                mSession.KickOut(static_cast<PeerId>(station.id),
+                mSession.KickOut(PeerId(station.id),
                                  {MatchCode::NoSlot, "MatchInternal::UpdateSlotInfo - No available slots"});
             }
         }

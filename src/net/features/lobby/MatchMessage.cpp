@@ -14,14 +14,17 @@ RemovedPlayerInfo DescribeRemoval(const SessionOperationInfo& reason)
     how.reason = isKick                             ? RemovedPlayerInfo::Reason::Kicked
                  : reason.code == MatchCode::NoSlot ? RemovedPlayerInfo::Reason::NoFreeSlot
                                                     : RemovedPlayerInfo::Reason::Left;
-    how.detail = static_cast<uint32_t>(isKick ? reason.code - MatchCode::Kicked : reason.code);
+    how.detail = uint32_t(isKick ? reason.code - MatchCode::Kicked : reason.code);
     how.message = reason.text;
     return how;
 }
 
-static bool ReadPreferences(ByteReader& reader, SlotPreferences& preferences)
+namespace
+{
+bool ReadPreferences(ByteReader& reader, SlotPreferences& preferences)
 {
     return preferences.Read(reader) && preferences.customData.size() <= MaxSeatData;
+}
 }
 
 bool JoinData::Write(ByteWriter& writer) const

@@ -68,7 +68,7 @@ template<class Record> ByteVector Make(Kind kind, const Record& record)
 {
     ByteVector bytes;
     ByteWriter writer(bytes);
-    writer.WriteU32(static_cast<uint32_t>(kind));
+    writer.WriteU32(uint32_t(kind));
     return record.Write(writer) ? bytes : ByteVector();
 }
 

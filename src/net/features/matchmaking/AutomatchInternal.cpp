@@ -23,7 +23,10 @@ AutomatchInternal& AutomatchInternal::Get()
     return GetImplementation<AutomatchInternal>(NetworkManager::Get()->GetAutomatchInterface());
 }
 
-static constexpr int64_t PollSeconds = 21;
+namespace
+{
+constexpr int64_t PollSeconds = 21;
+}
 
 AutomatchInternal::AutomatchInternal(const Neighbours& neighbours)
     : AsyncJob("AutomatchInternal"), mService(neighbours.service), mAccount(neighbours.account),

@@ -260,14 +260,17 @@ void AutomatchInternal::OnStartComplete()
 
 // Seats
 
+namespace
+{
 /// The number of players who are ready. A host counts only those who have acknowledged the current
 /// description.
-static size_t CountConfirmed(MatchInfo& match, bool isHost)
+size_t CountConfirmed(MatchInfo& match, bool isHost)
 {
     return size_t(std::ranges::count_if(match.slots, [&](const SlotInfo& slot) {
         const StationInfo* station = match.FindStationOf(slot.user);
         return station && slot.isReady && (!isHost || station->acknowledgedChange == match.changeNumber);
     }));
+}
 }
 
 void AutomatchInternal::SettleIn()

@@ -17,9 +17,13 @@
 namespace Net
 {
 
-static constexpr char16_t TeamTextSubject[] = u"AS:PartyMsg", TeamDataSubject[] = u"AS:PartyD",
-                          HostedSubject[] = u"AS:AHosted";
-static constexpr size_t MaxTeamData = 8192; // of its text, and of the bytes that come out of one
+namespace
+{
+constexpr char16_t TeamTextSubject[] = u"AS:PartyMsg", TeamDataSubject[] = u"AS:PartyD",
+                   HostedSubject[] = u"AS:AHosted";
+
+constexpr size_t MaxTeamData = 8192; // of its text, and of the bytes that come out of one
+}
 
 bool AutomatchInternal::IsCreatingTeam()
 {
@@ -309,7 +313,14 @@ bool AutomatchInternal::HandlePartyWhisper(UserId sender, const std::u16string& 
         if (Crt::WcsICmp(subject, known) == 0)
         {
             const TeamWhisper whisper{sender, known, text};
-            IsMember(sender) ? AnnounceWhisper(whisper) : mEarlyWhispers.push_back(whisper);
+            if (IsMember(sender))
+            {
+                AnnounceWhisper(whisper);
+            }
+            else
+            {
+                mEarlyWhispers.push_back(whisper);
+            }
             return true;
         }
     }

@@ -144,7 +144,7 @@ void PartyContext::BumpChangeNumber()
         return;
     }
     // Wraps: a host who takes over goes on from whatever number the old one has sent.
-    mParty->changeNumber = static_cast<int32_t>(static_cast<uint32_t>(mParty->changeNumber) + 1);
+    mParty->changeNumber = int32_t(uint32_t(mParty->changeNumber) + 1);
     mParty->hasChanged = true;
     for (PartyStation& station : mParty->stations)
     {
@@ -178,7 +178,14 @@ void PartyContext::AnnounceChange()
 {
     if (IsSessionAlive())
     {
-        IsHost() ? BroadcastPartyInfo() : AcknowledgePartyInfo();
+        if (IsHost())
+        {
+            BroadcastPartyInfo();
+        }
+        else
+        {
+            AcknowledgePartyInfo();
+        }
     }
     if (mParty)
     {
@@ -217,8 +224,7 @@ void PartyContext::AcknowledgePartyInfo()
     AnnounceAddedStations();
     if (mParty)
     {
-        const PartyMessage::PartyInfoAck ack{GetLocalStationID(),
-                                             static_cast<uint32_t>(mParty->changeNumber)};
+        const PartyMessage::PartyInfoAck ack{GetLocalStationID(), uint32_t(mParty->changeNumber)};
         SendToStation(GetHostStationID(), Make(PartyMessage::PMT_PartyInfoAck, mKey, ack));
     }
 }

@@ -222,7 +222,7 @@ void PartyContext::On(StationId sender, const PartyMessage::PartyInfoAck& ack)
                            ack.changeNumber);
     auto event = MakeEvent<PartyInfoAckEvent>();
     event.station = sender; // not the user that it claims to be
-    event.changeNumber = static_cast<int32_t>(ack.changeNumber);
+    event.changeNumber = int32_t(ack.changeNumber);
     station->acknowledgedChange = event.changeNumber;
     DispatchEvent(event);
 }

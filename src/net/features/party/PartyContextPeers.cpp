@@ -10,15 +10,18 @@
 namespace Net
 {
 
-static StationId GetStationIdOf(const PartyJoinData& peer)
+namespace
+{
+StationId GetStationIdOf(const PartyJoinData& peer)
 {
     return peer.station.id;
 }
 
-static bool LeadsGroup(const PartyJoinData& peer)
+bool LeadsGroup(const PartyJoinData& peer)
 {
     return !peer.group.empty() && !peer.station.players.empty() &&
            peer.group.front() == peer.station.players.front().user;
+}
 }
 
 void PartyContext::ProcessSessionEvent()
@@ -149,7 +152,7 @@ void PartyContext::KickStation(StationId id, uint32_t reason, const std::string&
     }
     else if (const PartyStation* station = FindStation(id); station && !station->isLocal)
     {
-        mSession.KickOut(static_cast<PeerId>(id), {static_cast<int>(reason + MatchCode::Kicked), message});
+        mSession.KickOut(PeerId(id), {int(reason + MatchCode::Kicked), message});
     }
     else if (mParty)
     {

@@ -88,7 +88,7 @@ void PartyContext::KickSeatless()
             if (!FindUserIn(mParty->description.slots, player.user) && station.id != GetLocalStationID())
             {
                 dbTimeStampedTracefAux("Kicking player = %s - no available slots", player.name);
-                mSession.KickOut(static_cast<PeerId>(station.id),
+                mSession.KickOut(PeerId(station.id),
                                  {MatchCode::NoSlot, "MatchInternal::UpdateSlotInfo - No available slots"});
             }
         }

@@ -11,11 +11,14 @@
 namespace Net
 {
 
+namespace
+{
 /// When the party or record is missing, the caller gets a default record.
-static bool HandOut(const std::optional<PartyStation>& found, PartyStation& station)
+bool HandOut(const std::optional<PartyStation>& found, PartyStation& station)
 {
     station = found.value_or(PartyStation());
     return found.has_value();
+}
 }
 
 PartyInternal::PartyInternal(const PartyContext::Neighbours& neighbours)

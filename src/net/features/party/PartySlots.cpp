@@ -61,7 +61,7 @@ uint32_t ChooseSlot(const PartySlots& slots, UserId user)
         found =
             std::ranges::find_if(slots, [&](const PartySlot& slot) { return IsAvailableFor(slot, user); });
     }
-    return found == slots.end() ? SlotInfo::NoIndex : static_cast<uint32_t>(found - slots.begin());
+    return found == slots.end() ? SlotInfo::NoIndex : uint32_t(found - slots.begin());
 }
 
 void ClearSlot(PartySlot& slot)
@@ -122,7 +122,7 @@ bool SeatReservedPlayer(PartySlots& slots, PartySlotRequestInfo request, UserId 
     {
         return false;
     }
-    request.slot = static_cast<uint32_t>(reserved - slots.begin());
+    request.slot = uint32_t(reserved - slots.begin());
     reserved->reservedFor = UserId::None;
     SeatPlayer(slots, request, swaps);
     return true;

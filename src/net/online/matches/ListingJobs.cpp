@@ -15,7 +15,9 @@ namespace Net
 
 // The list of games
 
-static AdvertisementInfo DescribeListedGame(const Quazal::MatchAdvertisement& row, const Quazal::String& map)
+namespace
+{
+AdvertisementInfo DescribeListedGame(const Quazal::MatchAdvertisement& row, const Quazal::String& map)
 {
     const auto narrow = [](const Quazal::String& text) { return Fault::ToNarrow(text.GetText()); };
     AdvertisementInfo game;
@@ -34,6 +36,7 @@ static AdvertisementInfo DescribeListedGame(const Quazal::MatchAdvertisement& ro
     game.modInfo = {narrow(row.modName), narrow(row.modVersion), narrow(row.modDllFile), row.dataCRC,
                     row.appBinaryCRC,    row.modDllCRC,          row.isDevMode};
     return game;
+}
 }
 
 QuazalGetAdvertisementsAsync::QuazalGetAdvertisementsAsync(QuazalAdvertisementService& service,

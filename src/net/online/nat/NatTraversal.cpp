@@ -53,10 +53,10 @@ public:
             url.clear();
         }
         std::ranges::copy(ProbeLetters, mHeader);
-        mHeader[sizeof ProbeLetters] = static_cast<uint8_t>(url.size());
+        mHeader[sizeof ProbeLetters] = uint8_t(url.size());
         std::ranges::copy(url, mHeader + ProbeHeaderSize);
         *data = mHeader;
-        *size = static_cast<uint32_t>(ProbeHeaderSize + url.size());
+        *size = uint32_t(ProbeHeaderSize + url.size());
         return true;
     }
 

@@ -171,9 +171,15 @@ protected:
 
     static Readiness GetReadiness(const CacheEntry& entry)
     {
-        return entry.IsValid()                             ? Readiness::Ready
-               : entry.state == CacheEntry::State::Pending ? Readiness::Wait
-                                                           : Readiness::Refused;
+        if (entry.IsValid())
+        {
+            return Readiness::Ready;
+        }
+        if (entry.state == CacheEntry::State::Pending)
+        {
+            return Readiness::Wait;
+        }
+        return Readiness::Refused;
     }
 
     /// Of a user of whom only the name is known.
@@ -265,7 +271,14 @@ private:
     {
         Quazal::FriendsClient& client = *Session().GetFriendsClient();
         const uint32_t other = ToPrincipalId(mOther.id);
-        mAccepts ? client.AcceptFriendship(Begin(), other) : client.DeclineFriendship(Begin(), other);
+        if (mAccepts)
+        {
+            client.AcceptFriendship(Begin(), other);
+        }
+        else
+        {
+            client.DeclineFriendship(Begin(), other);
+        }
     }
 
     void Announce(bool succeeded, RelationshipNotification outcome) override

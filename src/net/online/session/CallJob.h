@@ -124,7 +124,14 @@ protected:
 
     void Complete(CacheEntry& entry, bool isValid)
     {
-        isValid ? mCache.MarkValid(entry) : mCache.MarkFailed(entry);
+        if (isValid)
+        {
+            mCache.MarkValid(entry);
+        }
+        else
+        {
+            mCache.MarkFailed(entry);
+        }
     }
 
 private:

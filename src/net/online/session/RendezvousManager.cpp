@@ -268,7 +268,14 @@ void RendezvousManager::OnCredentialsEvent(Change kind, bool isConcurrentLogin, 
 {
     if (succeeded)
     {
-        kind == Change::Login ? OnLoggedIn(name) : OnLoggedOut(name);
+        if (kind == Change::Login)
+        {
+            OnLoggedIn(name);
+        }
+        else
+        {
+            OnLoggedOut(name);
+        }
     }
     else if (kind == Change::Login && isConcurrentLogin)
     {

@@ -118,7 +118,14 @@ bool RenderTargetList::Bind(int index, int pass) const
     }
     sp::RenderTarget target;
     target.AddTarget(texture);
-    pass == 0 ? target.SetClearColour(0, 0, 0, 1) : target.SetClearColour(0.5f, 0.5f, 1, 0); // flat and dull
+    if (pass == 0)
+    {
+        target.SetClearColour(0, 0, 0, 1);
+    }
+    else
+    {
+        target.SetClearColour(0.5f, 0.5f, 1, 0);
+    } // flat and dull
     return sp::Device::Instance()->BeginTarget(target);
 }
 

@@ -12,7 +12,15 @@ constexpr float WallRadius = 1.1f;
 
 float GetRadius(MapThing::Kind kind)
 {
-    return kind == MapThing::House ? 4 : kind == MapThing::Rock ? 2 : 0.5f;
+    if (kind == MapThing::House)
+    {
+        return 4;
+    }
+    if (kind == MapThing::Rock)
+    {
+        return 2;
+    }
+    return 0.5f;
 }
 }
 

@@ -89,6 +89,17 @@ void PlantGrass(const MapRecipe& map, Dirt::TerrainParts& parts)
         grass.ClearGrass(house, 5);
     }
 }
+
+/// Keeps an action of data/Art/actions/scenery.lua running there.
+void KeepRunning(const char* name, const Math::Vector3f& place, Dirt::Terrain& terrain)
+{
+    Chunky file(FilePath::OpenStream(Fault::Format("Data:art\\actions\\%s.action", name), StreamRead));
+    dca::Action action;
+    action.Load(file);
+    TerrainActionInterface& actions = *terrain.GetTerrainActionManager();
+    action.SetName(dca::GetKey(actions.NextName()));
+    actions.AddAction(action, place, Math::Identity3);
+}
 }
 
 void GroundCover::Add(const MapRecipe& map, Dirt::Terrain& terrain)
@@ -104,17 +115,6 @@ void GroundCover::Add(const MapRecipe& map, Dirt::Terrain& terrain)
             throw std::runtime_error("the decal \"supply_point\" is missing");
         }
     }
-}
-
-/// Keeps an action of data/Art/actions/scenery.lua running there.
-static void KeepRunning(const char* name, const Math::Vector3f& place, Dirt::Terrain& terrain)
-{
-    Chunky file(FilePath::OpenStream(Fault::Format("Data:art\\actions\\%s.action", name), StreamRead));
-    dca::Action action;
-    action.Load(file);
-    TerrainActionInterface& actions = *terrain.GetTerrainActionManager();
-    action.SetName(dca::GetKey(actions.NextName()));
-    actions.AddAction(action, place, Math::Identity3);
 }
 
 void GroundCover::AddSmoke(const Entity& kiln, Dirt::Terrain& terrain)

@@ -117,9 +117,15 @@ private:
             const float slope = mMap.GetSlope(place.x, place.y), contour = std::fmod(height + 0.5f, 2.0f);
             colour = Mix(colour, Rgb(Ink), contour < slope * size / Side * 1.2f ? 0.35f : 0);
             const bool isStripe = int((u + v) * 130) % 2 == 0;
-            return !mWays.IsOpen(place) ? Mix(colour, Rgb(Closed), 0.55f)
-                   : !mReach.Has(place) ? Mix(colour, Rgb(Lost), isStripe ? 0.8f : 0.35f)
-                                        : colour;
+            if (!mWays.IsOpen(place))
+            {
+                return Mix(colour, Rgb(Closed), 0.55f);
+            }
+            if (!mReach.Has(place))
+            {
+                return Mix(colour, Rgb(Lost), isStripe ? 0.8f : 0.35f);
+            }
+            return colour;
         });
     }
 

@@ -87,6 +87,24 @@ Path FitSign(const Path& sign, float size)
 {
     return sign.Moved(-0.5f, -0.5f).Scaled(size, size).Moved(0.5f, 0.5f);
 }
+
+/// One of `count` marks on a shield: chevrons and bars lie above each other, the others stand in a cluster.
+Path GetRankMark(int grade, int index, int count)
+{
+    const float y = 0.45f + 0.145f * (float(count - 1) / 2 - float(index));
+    if (grade < 2)
+    {
+        return Path::Line({{0.27f, y - 0.08f}, {0.5f, y + 0.09f}, {0.73f, y - 0.08f}}, 0.08f);
+    }
+    if (grade == 2)
+    {
+        return Path::Box(0.27f, y - 0.06f, 0.46f, 0.095f, 0.02f);
+    }
+    const float turn = 2 * std::numbers::pi_v<float> * (float(index) + 0.5f) / float(count);
+    const float away = count == 1 ? 0 : count == 4 ? 0.21f : 0.17f, radius = count == 1 ? 0.28f : 0.17f;
+    return Path::Star(0.5f + away * std::sin(turn), 0.43f - away * std::cos(turn), radius,
+                      radius * (grade == 3 ? 0.55f : 0.42f), grade == 3 ? 4 : 5);
+}
 }
 
 std::unique_ptr<ColourImage> DrawIcon(const Path& sign, uint32_t colour, int size)
@@ -170,24 +188,6 @@ std::unique_ptr<ColourImage> DrawBadge(Army army, int size)
                    [&](float x, float y) { return Metal(colours.sign, y, x); },
                    {0.025f, 0.01f, 0.04f, Rgb(Ink), 0.6f});
     return picture.Finish();
-}
-
-/// One of `count` marks on a shield: chevrons and bars lie above each other, the others stand in a cluster.
-static Path GetRankMark(int grade, int index, int count)
-{
-    const float y = 0.45f + 0.145f * (float(count - 1) / 2 - float(index));
-    if (grade < 2)
-    {
-        return Path::Line({{0.27f, y - 0.08f}, {0.5f, y + 0.09f}, {0.73f, y - 0.08f}}, 0.08f);
-    }
-    if (grade == 2)
-    {
-        return Path::Box(0.27f, y - 0.06f, 0.46f, 0.095f, 0.02f);
-    }
-    const float turn = 2 * std::numbers::pi_v<float> * (float(index) + 0.5f) / float(count);
-    const float away = count == 1 ? 0 : count == 4 ? 0.21f : 0.17f, radius = count == 1 ? 0.28f : 0.17f;
-    return Path::Star(0.5f + away * std::sin(turn), 0.43f - away * std::cos(turn), radius,
-                      radius * (grade == 3 ? 0.55f : 0.42f), grade == 3 ? 4 : 5);
 }
 
 std::unique_ptr<ColourImage> DrawRank(int level, int size)

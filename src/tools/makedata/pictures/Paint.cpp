@@ -39,8 +39,9 @@ float NoiseOctave(float x, float y, uint32_t seed)
 void TransformLine(float* values, int count, int step)
 {
     constexpr float far = 1e10f;
-    std::vector<float> f(static_cast<size_t>(count)), bounds(f.size() + 1);
-    std::vector<int> places(f.size());
+    const auto size = size_t(count);
+    std::vector<float> f(size), bounds(size + 1);
+    std::vector<int> places(size);
     for (int i = 0; i < count; ++i)
     {
         f[size_t(i)] = values[i * step];

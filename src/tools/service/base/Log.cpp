@@ -6,9 +6,12 @@
 namespace Ostra
 {
 
-static void Show(uint32_t ip, const std::string& text)
+namespace
+{
+void Show(uint32_t ip, const std::string& text)
 {
     dbTimeStampedTracefAux("%s%s", ip == 0 ? "" : sock::ToText(ip) + " ", text);
+}
 }
 
 void Log::WriteLine(uint32_t ip, const std::string& text)

@@ -132,12 +132,15 @@ void Sessions::RequestProbes(Id to, const Quazal::StationURL& url)
     Send(*session, frame);
 }
 
-static bool IsOpenToGuests(uint8_t protocol, uint32_t method)
+namespace
+{
+bool IsOpenToGuests(uint8_t protocol, uint32_t method)
 {
     using namespace Methods::ProtocolId;
     return protocol == Terms || protocol == SecretQuestions || protocol == Account || protocol == Version ||
            (protocol == Profiles && method <= Methods::DeleteProfile::Id) ||
            (protocol == Stats && method == Methods::GetLeaderboardForUsers::Id);
+}
 }
 
 void CallTable::Run(Session& session, uint8_t protocol, uint32_t method, Message& parameters,

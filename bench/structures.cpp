@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "renderanim/ViewSwitches.h"
 #include "tests/renderanim/structures/TestStructures.h"
 
 namespace

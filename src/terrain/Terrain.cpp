@@ -424,13 +424,16 @@ void Terrain::LiftSurfaceClients() const
         }
         place.y = height;
         mSurfaceClients->Normal(i) = normal;
+        if (surface == HeightManager::Water)
+        {
+            mSurfaceClients->SetMaterialKey(i, water);
+            continue;
+        }
         const TerrainMaterial* materials = mParts.terrainMaterial.get();
         const uint8_t material =
             materials ? materials->GetMaterialAt(place.x, place.z) : TerrainMaterial::None;
-        mSurfaceClients->SetMaterialKey(i, surface == HeightManager::Water ? water
-                                           : material == TerrainMaterial::None
-                                               ? unknown
-                                               : KeyOf(materials->GetMaterialName(material)));
+        const bool isKnown = material != TerrainMaterial::None;
+        mSurfaceClients->SetMaterialKey(i, isKnown ? KeyOf(materials->GetMaterialName(material)) : unknown);
     }
 }
 

@@ -38,6 +38,17 @@ float GetGravity(const VehiclePhysics::Settings& settings)
     return 1 + 8.81f * settings.gravity;
 }
 
+/// How much the newest place weighs against the one before; above 1 it counts alone.
+float GetSmoothing(float smoothness)
+{
+    constexpr float exact = 1e-6f;
+    if (smoothness < 1 - exact)
+    {
+        return FLT_MAX;
+    }
+    return smoothness < 1 + exact ? 1 : 1 / smoothness;
+}
+
 /// Where the transform stands and heads, without its tilt.
 Math::Matrix43f GetHeadingFrame(const Math::Matrix43f& transform)
 {
@@ -85,9 +96,7 @@ VehiclePhysics::Settings VehiclePhysics::Settings::Read(const KeyValueContainer&
 }
 
 VehiclePhysics::VehiclePhysics(const Settings& settings)
-    : mSettings(Limited(settings)), mSmoothing(settings.smoothness < 0.999999f   ? FLT_MAX
-                                               : settings.smoothness < 1.000001f ? 1
-                                                                                 : 1 / settings.smoothness),
+    : mSettings(Limited(settings)), mSmoothing(GetSmoothing(settings.smoothness)),
       mCosMaxTilt(std::cos(mSettings.maxTiltDegrees * Math::Pi / 180)),
       mGravity({0, -GetGravity(mSettings), 0})
 {

@@ -246,10 +246,9 @@ void MakePatrolMusic(const std::string& file)
     {
         const MatchChord& chord = MatchChords[i];
         const size_t part = i / 8;
-        const float swell = i % 8 < 6 ? 1 : 0.75f, strength = (part == 0   ? 0.55f
-                                                               : part == 1 ? 0.8f
-                                                                           : 1) *
-                                                              swell;
+        constexpr float loudness[] = {0.55f, 0.8f};
+        const float swell = i % 8 < 6 ? 1 : 0.75f;
+        const float strength = (part < std::size(loudness) ? loudness[part] : 1) * swell;
         music.Add(PlayBass(GetPitch(chord.bass), ChordSeconds - 0.4f), at, 0.3f * strength, 0.2f);
         for (size_t k = part == 0 ? 1 : 0; k < 3; ++k)
         {

@@ -198,20 +198,24 @@ void Accounts::Validate(Session& session, const String& name, const String& dige
 {
     constexpr Code wrong = 1, termsNotAgreed = 4, otherVersion = 99;
     const Id account = FindAccount(name);
-    result = major != mShared.content.versionMajor     ? otherVersion
-             : !Authenticate(session, account, digest) ? wrong
-             : mDatabase.QueryOne<int>("SELECT has_agreed FROM accounts WHERE id = ?", account) == 0
-                 ? termsNotAgreed
-                 : 0;
-    if (result == otherVersion)
+    if (major != mShared.content.versionMajor)
     {
         mShared.log.Write(session.ip, "a program of version %u was sent away: %u is wanted", major,
                           mShared.content.versionMajor);
-    }
-    if (result != 0)
-    {
+        result = otherVersion;
         return;
     }
+    if (!Authenticate(session, account, digest))
+    {
+        result = wrong;
+        return;
+    }
+    if (mDatabase.QueryOne<int>("SELECT has_agreed FROM accounts WHERE id = ?", account) == 0)
+    {
+        result = termsNotAgreed;
+        return;
+    }
+    result = 0;
     settings.Values = {0, 1};
 
     // A program that is logged in under this account elsewhere is asked to leave, so that its profile is free
@@ -248,23 +252,26 @@ void Accounts::ResetPassword(Session& session, const String& name, const String&
     constexpr Code unknown = 1, wrongAnswer = 2, refused = 4;
     const Id account = FindAccount(name);
     const auto stored = mDatabase.QueryOne<std::string>("SELECT answer FROM accounts WHERE id = ?", account);
-    const auto isRight = [&] { // old accounts may have been given blanks
-        return mSecrets.Matches(session.memo, NormalizeAnswer(answer), *stored) ||
-               (NormalizeAnswer(answer) != WithoutCase(answer) &&
-                mSecrets.Matches(session.memo, WithoutCase(answer), *stored));
-    };
-    result = !stored                                                                                ? unknown
-             : !IsGoodDigest(newDigest) || mGuesses.GetPause(session, account, Guesses::Answer) > 0 ? refused
-             : isRight()                                                                            ? 0
-                         : wrongAnswer;
-    if (result == wrongAnswer)
+    if (!stored)
     {
-        mGuesses.CountWrong(session, account, Guesses::Answer);
-    }
-    if (result != 0)
-    {
+        result = unknown;
         return;
     }
+    if (!IsGoodDigest(newDigest) || mGuesses.GetPause(session, account, Guesses::Answer) > 0)
+    {
+        result = refused;
+        return;
+    }
+    const bool isRight = mSecrets.Matches(session.memo, NormalizeAnswer(answer), *stored) ||
+                         (NormalizeAnswer(answer) != WithoutCase(answer) && // old accounts may have blanks
+                          mSecrets.Matches(session.memo, WithoutCase(answer), *stored));
+    if (!isRight)
+    {
+        mGuesses.CountWrong(session, account, Guesses::Answer);
+        result = wrongAnswer;
+        return;
+    }
+    result = 0;
     StoreDigest(session, account, newDigest);
     mGuesses.Forget(session, account, Guesses::Answer);
     mGuesses.Forget(session, account, Guesses::Password);

@@ -372,11 +372,20 @@ bool OstraOnlineProfileSelect::OnDeleteOutcome(const Net::Event& event)
     {
         return false;
     }
-    const uint32_t result = outcome->request.result;
-    AccountForm::Tell({title, outcome->success                                ? deleted
-                              : result == Net::ProfileRequest::IsSelected     ? inUse
-                              : result == Net::ProfileRequest::HasAccountName ? ofAccount
-                                                                              : failed});
+    int text = failed;
+    if (outcome->success)
+    {
+        text = deleted;
+    }
+    else if (outcome->request.result == Net::ProfileRequest::IsSelected)
+    {
+        text = inUse;
+    }
+    else if (outcome->request.result == Net::ProfileRequest::HasAccountName)
+    {
+        text = ofAccount;
+    }
+    AccountForm::Tell({title, text});
     RefreshList();
     return true;
 }

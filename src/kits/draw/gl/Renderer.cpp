@@ -466,13 +466,13 @@ void Renderer::ApplyView(Program& program)
     }
     for (Program::Uniform& uniform : program.GetUniforms())
     {
-        const Math::Matrix4f* matrix = uniform.builtin == Program::WorldToView
-                                           ? &mState.GetTransform(ViewTransform)
-                                       : uniform.builtin == Program::WorldToClip ? &mWorldToClip
-                                                                                 : nullptr;
-        if (matrix)
+        if (uniform.builtin == Program::WorldToView)
         {
-            Program::SetValue(uniform, ParamMatrix4f, matrix, 1);
+            Program::SetValue(uniform, ParamMatrix4f, &mState.GetTransform(ViewTransform), 1);
+        }
+        else if (uniform.builtin == Program::WorldToClip)
+        {
+            Program::SetValue(uniform, ParamMatrix4f, &mWorldToClip, 1);
         }
     }
 }

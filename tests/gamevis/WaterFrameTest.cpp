@@ -119,11 +119,11 @@ TEST(River, LooksTheSameAtTheSameTime)
 {
     TestGame::Get();
     const Screen screen(Width, Height);
-    Dirt::DebugSwitches::SetSwitch("nograss", true); // its tufts are turned by chance
     std::vector<uint32_t> frames[2];
     for (std::vector<uint32_t>& frame : frames)
     {
         RiverMatch match;
+        Dirt::DebugSwitches::SetSwitch("nograss", true); // its tufts are turned by chance
         match.game.GetVis()->GetView()->GetAtmosphere()->SetExposureBlurThreshold(0.8f);
         for (int i = 0; i < 20; ++i)
         {
@@ -132,7 +132,6 @@ TEST(River, LooksTheSameAtTheSameTime)
         match.Look(30, -25, 45, 20, 135);
         frame = match.ReadFrame();
     }
-    Dirt::DebugSwitches::SetSwitch("nograss", false);
     EXPECT_EQ(Compare(frames[0], frames[1]), 0);
 }
 

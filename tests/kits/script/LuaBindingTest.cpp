@@ -123,7 +123,7 @@ TEST(LuaBinding, OnlyAnOptionalArgumentMayBeLeftOut)
     EXPECT_EQ(Pass<std::optional<int>>(""), "none");
     EXPECT_EQ(Pass<std::optional<int>>("7"), "7");
     EXPECT_EQ(Pass<std::optional<int>>("'x'"), Refusal("int", "string"));
-    EXPECT_EQ(Pass<std::optional<int>>("nil"), Refusal("int", "nil"));
+    EXPECT_EQ(Pass<std::optional<int>>("nil"), "none");
 }
 
 TEST(LuaBinding, ReturnsResultsAndNamesTheFirstWrongArgument)

@@ -1,7 +1,9 @@
 #include "kits/script/LuaSandbox.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "kits/script/LuaBinding.h"
 #include "kits/script/LuaPatternCost.h"
 #include "kits/script/LuaState.h"
 
@@ -418,6 +420,40 @@ void luax_spend(int64_t steps)
     {
         LuaConfig::Data::Of(caller)->stepsLeft -= steps;
     }
+}
+
+void luax_work(lua_State* L, int64_t steps)
+{
+    LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+    if (!data.limited)
+    {
+        return;
+    }
+    data.stepsLeft -= steps;
+    if (data.clock->IsOver())
+    {
+        LuaBinding::RaiseError("%s", LuaConfig::Data::TooLate);
+    }
+}
+
+bool luax_next(lua_State* L, int table)
+{
+    luax_work(L);
+    return lua_next(L, table) != 0;
+}
+
+void luax_fill(lua_State* L, int table, size_t& keys)
+{
+    constexpr double longestList = 1 << 18; // such numbers hardly share places in a table
+    constexpr size_t mostOthers = 1 << 16;
+    luax_work(L);
+    const double number = lua_type(L, -2) == LUA_TNUMBER ? lua_tonumber(L, -2) : 0;
+    const bool isPlace = number >= 1 && number <= longestList && number == std::floor(number);
+    if (!isPlace && ++keys > mostOthers)
+    {
+        LuaBinding::RaiseError("a table has too many keys");
+    }
+    lua_rawset(L, table);
 }
 
 /// A function can't put its caller to sleep, but the first instruction after its return can.

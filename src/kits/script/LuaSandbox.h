@@ -70,6 +70,26 @@ int luax_resume(lua_State* thread, int arguments, std::string& error);
 /// anyway.
 void luax_spend(int64_t steps);
 
+/// As lua_next, for all our loops over a script's tables: keys can be chosen so that one step from entry to
+/// entry takes a thousandth of a second. Each call spends a step. When the time of the allowance is over, it
+/// throws LuaBinding::Exception, also without a protected call around it, and so does each later call:
+///
+///     const LuaAllowance allowance(L); // where no script has called; one for the whole work, such as saving
+///     const LuaStackGuard guard(L);
+///     for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+///
+/// A bound function lets the exception pass: the script ends, whatever it catches. Others catch it where
+/// nothing is left half done.
+bool luax_next(lua_State* L, int table);
+
+/// The same look at the clock for other work on a script's values, such as reading them from a file.
+void luax_work(lua_State* L, int64_t steps = 1);
+
+/// As lua_rawset, for tables that are filled from a file; `keys` begins at 0 for each. Throws as luax_next
+/// does, and when the table gets more keys than a script may give it: with too many, chosen by an enemy, one
+/// more can take minutes.
+void luax_fill(lua_State* L, int table, size_t& keys);
+
 /// The thread yields before its next instruction, or ends with an error where it can't yield.
 void luax_yieldsoon(lua_State* thread);
 

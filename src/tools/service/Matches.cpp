@@ -6,6 +6,7 @@
 #include "kits/fault/Utf.h"
 #include "kits/host/Sockets.h"
 #include "kits/link/MatchType.h"
+#include "tools/service/Seats.h"
 #include "tools/service/base/Addresses.h"
 
 namespace Ostra
@@ -143,7 +144,10 @@ void Matches::Remove(const User& user, const Ids& unreachable)
     {
         return Close(place.mapped());
     }
-    match.game.Owner = match.game.Host = match.participants.front();
+    if (match.game.Owner == user.id)
+    {
+        ChooseHost(match);
+    }
 
     Quazal::NotificationEvent event{user.id, MatchNotice + 6, match.game.ID, 0};
     std::u16string text = user.name;
@@ -162,6 +166,18 @@ void Matches::Remove(const User& user, const Ids& unreachable)
     {
         mShared.sessions.Notify(other, event);
     }
+}
+
+void Matches::ChooseHost(Match& match)
+{
+    Ids& participants = match.participants;
+    const auto heir = std::ranges::find_first_of(match.seated, participants);
+    if (heir != match.seated.end())
+    {
+        const auto place = std::ranges::find(participants, *heir);
+        std::rotate(participants.begin(), place, place + 1);
+    }
+    match.game.Owner = match.game.Host = participants.front();
 }
 
 void Matches::Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Results::Player> admitted)
@@ -201,11 +217,19 @@ void Matches::Create(Session& session, const Quazal::GatheringHolder& sent, cons
 void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
 {
     Quazal::OstraMatchGame game = TakeGame(sent);
+    const Ids seated = ReadSeats(game.SlotsText);
+    Require(seated.size() <= MaxSeats, Result::InvalidArgument);
     Match& match = GetOwn(session, game.ID);
     Require(match.admitted.empty(), Result::AccessDenied);
     game.Owner = game.Host = session.id;
     game.State = match.game.State;
     match.game = game;
+    if (!seated.empty()) // a hidden lobby is sent without
+    {
+        std::erase_if(match.seated, [&](Id player) { return !Contains(seated, player); });
+        std::ranges::copy_if(seated, std::back_inserter(match.seated),
+                             [&](Id player) { return !Contains(match.seated, player); });
+    }
 }
 
 void Matches::SetState(Session& session, Id id, uint32_t state)
@@ -243,16 +267,21 @@ void Matches::Start(Match& match)
     // Only the automatcher makes matches that count for its boards, whatever a host calls his, and only with
     // all whom it has matched.
     const bool isAutomatch = match.admitted.size() == match.participants.size();
+    const bool isOpen = match.admitted.empty();
     const uint32_t type = match.game.MatchTypeID;
     std::vector<Results::Player> players;
     for (const Id id : match.participants)
     {
+        if (isOpen && id != match.game.Host && !Contains(match.seated, id))
+        {
+            continue; // has only asked to join
+        }
         const Id team = isAutomatch ? std::ranges::find(match.admitted, id, &Results::Player::id)->team : 0;
         players.push_back({id, team, mShared.sessions.Find(id)->account, Contains(match.begun, id)});
     }
     const bool isOtherKind = !MatchType::IsAutomatch(type) && type < 32;
     mResults.OnStart(match.game.ID, isAutomatch || isOtherKind ? type : uint32_t(MatchType::Basic),
-                     std::move(players));
+                     std::move(players), isOpen);
     onStarted(match.game.ID);
 }
 
@@ -333,17 +362,15 @@ void Matches::Join(Session& session, Id id, const String& password, Strings& url
                 Result::InvalidPassword);
         Require(match.isReachable && match.game.State == MatchMakingClient::NotStarted, Result::AccessDenied);
         Remove(session);
-        // Whether a seat is free the host decides: who has only asked here, and never went to him, takes
-        // none.
-        if (match.participants.size() == MaxSeats)
-        {
-            Remove(*mShared.sessions.Find(match.participants.back()));
-        }
         Enter(match, session);
     }
-    for (const Id participant : match.participants)
+    // Whether a seat is free the host decides. Many may have asked who never go on to him: of those only the
+    // last are told of.
+    for (size_t i = 0; i < match.participants.size(); ++i)
     {
-        if (participant != session.id)
+        const Id participant = match.participants[i];
+        const bool isLate = i + MaxSeats > match.participants.size();
+        if (participant != session.id && (i == 0 || isLate || Contains(match.seated, participant)))
         {
             AddUrls(participant, urls);
         }

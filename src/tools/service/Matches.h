@@ -8,7 +8,7 @@ namespace Ostra
 class Ratings;
 
 /// The lobbies: who hosts them, who is in them, and how their machines are reached. A player is in one at
-/// most.
+/// most. Anybody may enter an open one; who plays in it is up to its host.
 class Matches
 {
 public:
@@ -18,6 +18,7 @@ public:
         Ids participants;                           // the host first
         bool isReachable = false;                   // the host has told where
         std::vector<Results::Player> admitted = {}; // an automatch: nobody else may join, and it isn't listed
+        Ids seated = {};                            // by the host of an open match; the first comers first
         Ids begun = {};                             // players who told of the start before the host
     };
 
@@ -45,6 +46,8 @@ private:
     void Enter(Match& match, const Session& session);
     /// From whichever match he is in; the others are told.
     void Remove(const User& user, const Ids& unreachable = {});
+    /// His host has left: the lobby passes on to the one who has sat there longest.
+    static void ChooseHost(Match& match);
     void Start(Match& match);
     void AddUrls(Id user, Strings& urls) const;
 

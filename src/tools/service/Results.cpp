@@ -50,7 +50,15 @@ bool Results::IsAnybodyPlaying(Id match, const Game& game) const
     });
 }
 
-void Results::OnStart(Id match, uint32_t matchType, std::vector<Player> players)
+bool Results::IsSettled(Id match, const Game& game) const
+{
+    const bool waitsForHost =
+        game.isOpen && !game.HasHostReported() && isInMatch(game.players.front().id, match);
+    return Now() >= game.earliestCount && !waitsForHost &&
+           (game.HasMajorityReported() || !IsAnybodyPlaying(match, game));
+}
+
+void Results::OnStart(Id match, uint32_t matchType, std::vector<Player> players, bool isOpen)
 {
     // Starting matches without ever reporting them must not fill the memory.
     size_t open = 0;
@@ -62,7 +70,7 @@ void Results::OnStart(Id match, uint32_t matchType, std::vector<Player> players)
             game->second.deadline = 0;
         }
     }
-    mGames.emplace(match, Game{matchType, std::move(players), Now() + LongestGameMs});
+    mGames.emplace(match, Game{matchType, std::move(players), Now() + LongestGameMs, isOpen});
 }
 
 void Results::OnBegun(Id match, Id player)
@@ -130,9 +138,7 @@ void Results::Update()
     const int64_t now = Now();
     std::erase_if(mGames, [&](const auto& entry) {
         const auto& [match, game] = entry;
-        const bool isSettled =
-            now >= game.earliestCount && (game.HasMajorityReported() || !IsAnybodyPlaying(match, game));
-        if (!isSettled && now < game.deadline)
+        if (!IsSettled(match, game) && now < game.deadline)
         {
             return false;
         }
@@ -187,8 +193,14 @@ void Results::CountLeftovers()
     }
     for (const auto& [match, game] : games)
     {
-        Count(match, game);
+        // Nobody knows any more who still played. Of a hosted match the host's own word is needed.
+        if (MatchType::IsAutomatch(game.matchType) || game.HasHostReported())
+        {
+            Count(match, game);
+        }
     }
+    mDatabase.Execute("DELETE FROM uncounted_players");
+    mDatabase.Execute("DELETE FROM uncounted_verdicts");
     mDatabase.Commit();
 }
 

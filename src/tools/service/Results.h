@@ -13,8 +13,9 @@ class Ratings;
 /// player is then asked for the simulation's own statistics, which are kept as files: each schema
 /// once, and the rows of every report.
 ///
-/// A minority doesn't decide over those who still play or never began, and nobody wins against himself.
-/// Reports outlive the process: the next one counts them as they are.
+/// A minority doesn't decide over those who still play or never began, nobody decides an open match before
+/// its host has reported or is gone, and nobody wins against himself.
+/// Reports outlive the process: the next one counts them as they are, if the host's is among them.
 class Results
 {
 public:
@@ -28,7 +29,8 @@ public:
 
     Results(Shared& shared, Ratings& ratings, std::filesystem::path archive);
 
-    void OnStart(Id match, uint32_t matchType, std::vector<Player> players);
+    /// The host is the first player. Of an open match he alone has chosen them.
+    void OnStart(Id match, uint32_t matchType, std::vector<Player> players, bool isOpen);
     void OnBegun(Id match, Id player);
     /// Once a second.
     void Update();
@@ -55,10 +57,12 @@ private:
         uint32_t matchType;
         std::vector<Player> players;
         int64_t deadline;
+        bool isOpen = false;
         int64_t earliestCount = INT64_MAX; // before the deadline, unless players have to be waited for
         std::map<Id, std::map<Id, Verdict>> reports = {}; // by reporter, by player
         std::set<Id> dropped = {};
 
+        bool HasHostReported() const { return !players.empty() && reports.contains(players.front().id); }
         bool HasMajorityReported() const { return 2 * reports.size() > players.size(); }
         bool HasTakenPart(const Player& player) const
         {
@@ -69,6 +73,7 @@ private:
 
     static std::optional<Verdict> Decide(const Game& game, const Player& player);
     bool IsAnybodyPlaying(Id match, const Game& game) const;
+    bool IsSettled(Id match, const Game& game) const;
     void KeepReport(Id match, const Game& game, Id reporter);
     void CountLeftovers();
     void Count(Id match, const Game& game);

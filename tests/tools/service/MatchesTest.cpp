@@ -1,4 +1,5 @@
 #include "ServiceTest.h"
+#include "net/features/MatchInfo.h"
 
 namespace
 {
@@ -18,6 +19,22 @@ struct Matches : ServiceTest
     }
 
     void Start(Program& host, Id match) { Do(&MatchMakingClient::SetGatheringState, host.lobby, match, 2); }
+
+    /// As the host's program tells of it, a moment after a player has come.
+    void Seat(Program& host, Id match, const Ids& guests, uint16_t type = 0)
+    {
+        std::vector<Net::SlotInfo> seats(8);
+        seats[0].user = UserId(host.id);
+        for (size_t i = 0; i < guests.size(); ++i)
+        {
+            seats[i + 2].user = UserId(guests[i]);
+            seats[i + 2].name = u"somebody";
+            seats[i + 2].customData = {1, 2, 3};
+        }
+        const GatheringHolder game = Game(8, type, match);
+        static_cast<OstraMatchGame*>(game.Get())->SlotsText = Fault::ToWide(Net::WriteSlotText(seats));
+        Do(&MatchMakingClient::UpdateGathering, host.lobby, game);
+    }
 
     /// Players 1 and 2 are on side 0, the others on side 1.
     OnlineKit::ResultCode Report(Program& reporter, Id match, std::map<Id, float> results)
@@ -136,6 +153,14 @@ TEST_F(Matches, WhoNeverGoesToTheHostTakesNoSeatAndHoldsUpNoResult)
     Strings urls;
     ASSERT_EQ(Join(*bert, match, u"", &urls), Result::Success);
     EXPECT_EQ(urls.front(), UrlOf(*anna));
+    Seat(*anna, match, {bert->id});
+    for (const ProgramPtr& program : idle)
+    {
+        Do(CallLeaveMatch, program->matches, match, 1, Ids());
+        Join(*program, match);
+    }
+    ASSERT_EQ(Join(*carl, match, u"", &urls), Result::Success);
+    EXPECT_EQ(urls[1], UrlOf(*bert)) << "nobody has pushed him out";
 
     Start(*anna, match), Start(*bert, match);
     Report(*anna, match, {{1, Won}, {2, Lost}});
@@ -157,6 +182,7 @@ TEST_F(Matches, TheMajorityDecidesAndAHostCannotPickHisBoard)
 {
     const Id match = Host(*anna, 4, u"", 1);
     Join(*bert, match), Join(*carl, match);
+    Seat(*anna, match, {bert->id, carl->id}, 1);
     EXPECT_EQ(Report(*anna, match, {{1, Won}}), Result::InvalidGID);
     Start(*anna, match);
     EXPECT_EQ(Report(*dora, match, {{3, Won}}), Result::AccessDenied);
@@ -180,6 +206,7 @@ TEST_F(Matches, WhoQuitsEarlyDoesNotEndTheCount)
 {
     const Id match = Host(*anna);
     Join(*bert, match), Join(*carl, match);
+    Seat(*anna, match, {bert->id, carl->id});
     Start(*anna, match);
     Do(CallReportGameStats, carl->matches, match,
        std::vector<GatheringStats>{{carl->id, 3, {4}}, {anna->id, 3, {4}}});
@@ -196,7 +223,7 @@ TEST_F(Matches, WhoQuitsEarlyDoesNotEndTheCount)
     ASSERT_EQ(players[0].MatchStats.size(), 1u) << "without the sum of his side";
     ASSERT_EQ(players[1].MatchStats.size(), 1u);
     EXPECT_EQ(HVN_MatchStats::Fields(players[0].MatchStats[0]),
-              std::tuple(0u, 1u, 0u, 1u, ~0u, 1u, 984u, 0u, 1u, 1u));
+              std::tuple(0u, 1u, 0u, 1u, 0u, 1u, 984u, 0u, 1u, 1u));
     EXPECT_EQ(HVN_MatchStats::Fields(players[1].MatchStats[0]),
               std::tuple(0u, 0u, 1u, 0u, 1u, 0u, 1016u, 0u, 1u, 1u));
     EXPECT_EQ(
@@ -218,6 +245,7 @@ TEST_F(Matches, NobodyWinsAloneOrAgainstHimselfOrOneWhoNeverBegan)
         if (other)
         {
             Join(*other, match);
+            Seat(*anna, match, {other->id});
         }
         Start(*anna, match);
         const std::map<Id, float> claim{{anna->id, Won}, {other ? other->id : 0, Lost}};
@@ -241,6 +269,7 @@ TEST_F(Matches, AClaimWaitsForThoseWhoStillPlay)
 {
     const Id match = Host(*anna);
     Join(*carl, match);
+    Seat(*anna, match, {carl->id});
     Start(*carl, match), Start(*anna, match);
     Report(*anna, match, {{1, Won}, {3, Lost}});
     for (int i = 0; i < 20; ++i) // the oldest of a host's many matches are given up
@@ -255,14 +284,51 @@ TEST_F(Matches, AClaimWaitsForThoseWhoStillPlay)
     EXPECT_EQ(Board(u"0", u"0"), Lines{"anna 1:0 1016"});
 }
 
+TEST_F(Matches, OnlyWhomTheHostHasSeatedDecideAndNotBeforeHim)
+{
+    const ProgramPtr strangers[] = {Player(u"xaver"), Player(u"yorick"), Player(u"zeno")};
+    for (const bool vanishes : {false, true})
+    {
+        const Lines before = Board(u"0", u"0");
+        const Id match = Host(*anna);
+        for (const ProgramPtr& stranger : strangers)
+        {
+            Join(*stranger, match);
+        }
+        Join(*carl, match), Join(*dora, match);
+        Seat(*anna, match, {dora->id, carl->id});
+        for (Program* player : {anna.get(), carl.get(), dora.get(), strangers[0].get()})
+        {
+            Start(*player, match);
+        }
+        for (const ProgramPtr& stranger : strangers)
+        {
+            EXPECT_EQ(Report(*stranger, match, {{anna->id, Lost}, {stranger->id, Won}}),
+                      Result::AccessDenied);
+        }
+        const std::map<Id, float> truth{{anna->id, Won}, {carl->id, Lost}, {dora->id, Lost}};
+        Report(*carl, match, truth), Report(*dora, match, truth);
+        Pass(3600);
+        EXPECT_EQ(Board(u"0", u"0"), before) << "the host still plays";
+
+        vanishes ? Kill(anna) : void(Report(*anna, match, truth));
+        Pass(1);
+        EXPECT_NE(Board(u"0", u"0"), before);
+    }
+    EXPECT_EQ(Board(u"0", u"0"), Lines{"anna 2:0 1031"});
+    EXPECT_EQ(Board(u"0", u"1").size(), 2u) << "the losers";
+}
+
 TEST_F(Matches, AReportOutlivesASecondStartAndTheService)
 {
-    const Id match = Host(*anna);
-    Join(*carl, match);
-    Start(*anna, match), Start(*carl, match);
-    Report(*carl, match, {{1, Lost}, {3, Won}});
-    EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, anna->lobby, match, 0), Result::AccessDenied);
-    Start(*anna, match);
+    const Id unsure = Host(*dora), match = Host(*anna);
+    Join(*bert, unsure), Join(*carl, match);
+    Seat(*dora, unsure, {bert->id}), Seat(*anna, match, {carl->id});
+    Start(*dora, unsure), Start(*anna, match), Start(*carl, match);
+    Report(*bert, unsure, {{2, Won}, {4, Lost}}); // his host may still play
+    Report(*anna, match, {{1, Lost}, {3, Won}});
+    EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, carl->lobby, match, 0), Result::AccessDenied);
+    Start(*carl, match);
 
     for (int i = 0; i < 2; ++i)
     {

@@ -68,9 +68,10 @@ Quazal::HVN_MatchStats Ratings::GetEntry(const Line& line)
     entry.Value2 = line.race;
     std::tie(entry.Value3, entry.Value4, entry.Value5, entry.Value6, entry.Value7, entry.Value9) =
         mDatabase
-            .Query<Id, Id, Id, Id, Id, Id>("SELECT wins, losses, streak, drops, rating, games FROM ratings"
-                                           " WHERE kind = ? AND id = ? AND type = ? AND race = ?",
-                                           line.kind, line.id, line.matchType, line.race)
+            .Query<Id, Id, Id, Id, Id, Id>(
+                "SELECT wins, losses, max(streak, 0), drops, rating, games"
+                " FROM ratings WHERE kind = ? AND id = ? AND type = ? AND race = ?",
+                line.kind, line.id, line.matchType, line.race)
             .at(0);
     entry.Value8 = *mDatabase.QueryOne<Id>(
         "SELECT (SELECT count(*) FROM ratings WHERE kind = ?1 AND type = ?2 AND race = ?3 AND rating > ?4) +"
@@ -215,11 +216,12 @@ void Ratings::GetTeamsOf(Session&, Id player, std::vector<Quazal::Stats>& teams)
 Ids Ratings::Sort(uint32_t matchType, uint32_t race, const String& column)
 {
     Ids ids;
-    for (const auto& [id] : mDatabase.Query<Id>("SELECT id FROM ratings WHERE kind = ? AND type = ? AND race "
-                                                "= ? ORDER BY CASE ? WHEN 'wins' THEN wins"
-                                                " WHEN 'loses' THEN losses WHEN 'streak' THEN streak WHEN "
-                                                "'drops' THEN drops END DESC, rating DESC, id",
-                                                GetKindOfBoard(matchType), matchType, race, column.GetText()))
+    for (const auto& [id] :
+         mDatabase.Query<Id>("SELECT id FROM ratings WHERE kind = ? AND type = ? AND race "
+                             "= ? ORDER BY CASE ? WHEN 'wins' THEN wins"
+                             " WHEN 'loses' THEN losses WHEN 'streak' THEN max(streak, 0) WHEN "
+                             "'drops' THEN drops END DESC, rating DESC, id",
+                             GetKindOfBoard(matchType), matchType, race, column.GetText()))
     {
         ids.push_back(id);
     }

@@ -27,7 +27,7 @@ struct LeaderboardJobs : PeopleTest
         database.Execute("INSERT INTO accounts (name, email, question, answer) VALUES ('all', '', 0, '')");
         const auto rate = [&](int kind, int id, int type, int race, int place) {
             database.Execute("INSERT INTO ratings (kind, id, type, race, wins, losses, streak, drops, games, "
-                             "rating) VALUES (?, ?, ?, ?, ?, 3, -2, 4, 30, ?)",
+                             "rating) VALUES (?, ?, ?, ?, ?, 3, 6, 4, 30, ?)",
                              kind, id, type, race, 10 + place, 1200 - place);
         };
         for (int place = 0; place < 10; ++place)
@@ -81,7 +81,7 @@ TEST_F(LeaderboardJobs, APageIsSortedAndTeachesItsNames)
     EXPECT_EQ(Fault::Format("%u %u %u %u %d %u %u %u %u %u", stats.matchType, stats.army, stats.wins,
                             stats.losses, stats.streak, stats.drops, stats.rating, stats.position,
                             stats.games, stats.level),
-              "1 2 17 3 -2 4 1193 7 30 4");
+              "1 2 17 3 6 4 1193 7 30 4");
     UserId id;
     Account(0).GetUserID(u"p7", id);
     EXPECT_EQ(id, UserId(107));

@@ -1,7 +1,7 @@
 -- Signing in to the online service.
 
-local function help(name, words)
-    return group(name, { 0, 0, 1, 1 }) { text({ 0, 0, 1, 1 }, { style = "small", wrap = true, text = words }) }
+local function help(name, words, label)
+    return group(name, { 0, 0, 1, 1 }) { text(label, words, { 0, 0, 1, 1 }, { style = "small", wrap = true }) }
 end
 
 screen {
@@ -13,7 +13,7 @@ screen {
                     setting(6452, edit("UsernameField")), setting(6453, edit("PasswordField", { password = true })),
                     check("RememberPasswordCheckBox", 6454, { h = "24px" }),
                     check("SIgnIn AutomaticallyCheckBox", 6455, { h = "24px" }),
-                    group() { help("grpHelpOnline", 6456), help("grpHelpOffline", 6457) },
+                    group() { help("grpHelpOnline", 6456), help("grpHelpOffline", 6457, "WhyOfflineText") },
                     row { h = "30px", gap = "8px",
                         button("CreateAccountButton", 6458), button("ResetPasswordButton", 6459) },
                 },

@@ -3,6 +3,7 @@
 #include "app/GameApp.h"
 #include "frontend/core/FEOnline.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/online/OstraOnlineLogin.h"
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Process.h"
@@ -124,7 +125,7 @@ void DownloadProgress::OnUpdate(UI::Screen*, float, bool, bool)
     {
         if (mAttempt.isCancelled)
         {
-            BackToLogin();
+            GoOnWithoutPatch();
         }
         else
         {
@@ -171,7 +172,7 @@ void DownloadProgress::Install()
     }
     GetFrontEnd()->GetMessageBoxes().ShowMessageBox(
         Localizer::GetString(title), Localizer::FormatText(notInstalled, Localizer::String2LocString(path)),
-        MessageBoxAccept, nullptr, [this](int, MessageBoxControls) { BackToLogin(); });
+        MessageBoxAccept, nullptr, [this](int, MessageBoxControls) { GoOnWithoutPatch(); });
 }
 
 bool DownloadProgress::ApplyPatch(const std::string& patchPath)
@@ -189,7 +190,13 @@ bool DownloadProgress::ApplyPatch(const std::string& patchPath)
 
 void DownloadProgress::BackToLogin()
 {
-    GetFrontEnd()->ShowForm("OstraOnlineLogin");
+    GetFrontEnd()->ShowForm(OstraOnlineLogin::Name);
+}
+
+void DownloadProgress::GoOnWithoutPatch()
+{
+    GetFrontEnd()->FindForm<OstraOnlineLogin>(OstraOnlineLogin::Name)->GoOnWithoutPatch();
+    BackToLogin();
 }
 
 // The player's two choices ----------------------------------------------------------------------------------

@@ -37,6 +37,8 @@ private:
     void Install();
     static bool ApplyPatch(const std::string& patchPath);
     void BackToLogin();
+    /// Without being offered the patch again.
+    void GoOnWithoutPatch();
 
     void AskToCancel();
     void OnCancelAnswer(MessageBoxControls button);

@@ -19,6 +19,7 @@ namespace
 constexpr const char* loginTable = AccountForm::SettingsTable;
 constexpr std::u16string_view passwordPlaceholder = u"password";
 constexpr int maxCharacters = 32; // of both fields
+constexpr int noServiceText = 6457;
 
 bool IsAutoPatchOn()
 {
@@ -51,6 +52,7 @@ void OstraOnlineLogin::BindWidgets()
     BindProxy(mHelp, "HelpText");
     BindProxy(mOnlineHelp, "grpHelpOnline");
     BindProxy(mOfflineHelp, "grpHelpOffline");
+    BindProxy(mWhyOffline, "WhyOfflineText");
     BindFields();
 
     mQuit.BindButtonClicked([this](UI::Button*) {
@@ -172,7 +174,7 @@ bool OstraOnlineLogin::UpdateButtons()
     mCreateAccount.SetEnabled(isConnected && mIsVersionValid);
     mResetPassword.SetEnabled(isConnected && mIsVersionValid);
     mOnlineHelp.SetVisible(isConnected);
-    mOfflineHelp.SetVisible(!isConnected && !isConnecting); // it says that no service answers
+    mOfflineHelp.SetVisible(!isConnected && !isConnecting); // while it tries, nobody knows why
     return canLogIn && mIsVersionValid;
 }
 
@@ -374,7 +376,10 @@ void OstraOnlineLogin::OnAccountEvent(const Net::AccountEvent& event)
     {
         return;
     }
-    mStaysOffline &= !event.success; // a new connection: the player is asked again
+    if (event.success && std::exchange(mStaysOffline, false)) // the player is asked again
+    {
+        ShowWhyOffline(noServiceText);
+    }
     CheckVersion();
     // When the form opens while the program is still connecting, nothing else would lead away from it.
     mIsOfflineSignInDue = !event.success;
@@ -418,10 +423,9 @@ void OstraOnlineLogin::OfferPatch()
     }
     else
     {
-        mStaysOffline = true;
         boxes.ShowMessageBox(Localizer::GetString(versionTitle), Localizer::GetString(otherVersionNeeded),
                              MessageBoxAccept, nullptr, [this](int, MessageBoxControls) { SignInOffline(); });
-        FEOnline::Account()->Disconnect();
+        StayOffline(otherVersionNeeded);
     }
 }
 
@@ -436,7 +440,26 @@ void OstraOnlineLogin::OnPatchAnswer(bool isAccepted)
         GetFrontEnd()->ShowForm(DownloadProgress::Name);
         return;
     }
-    mStaysOffline = true;
-    FEOnline::Account()->Disconnect(); // first, as the form checks the version when it comes up
+    GoOnWithoutPatch(); // first, as the form checks the version when it comes up
     GetFrontEnd()->ShowForm(GetScreenName());
+}
+
+void OstraOnlineLogin::GoOnWithoutPatch()
+{
+    constexpr int patchNeeded = 6145;
+    StayOffline(patchNeeded);
+}
+
+void OstraOnlineLogin::StayOffline(int reasonText)
+{
+    mStaysOffline = true;
+    ShowWhyOffline(reasonText);
+    FEOnline::Account()->Disconnect();
+}
+
+void OstraOnlineLogin::ShowWhyOffline(int reasonText)
+{
+    constexpr int signIn = 562060, playOffline = 6146;
+    mWhyOffline.SetText(Localizer::GetString(reasonText));
+    mLogin.SetText(Localizer::GetString(mStaysOffline ? playOffline : signIn));
 }

@@ -12,7 +12,12 @@
 class OstraOnlineLogin final : public FrontEndForm, private Net::AccountListener
 {
 public:
-    OstraOnlineLogin() : FrontEndForm("OstraOnlineLogin") {}
+    static constexpr const char* Name = "OstraOnlineLogin";
+
+    OstraOnlineLogin() : FrontEndForm(Name) {}
+
+    /// The player goes on without the patch that he was offered. Call it before the form is shown.
+    void GoOnWithoutPatch();
 
     void BindWidgets() override;
     void OnActivate(UI::Screen* screen, bool isActive) override;
@@ -41,11 +46,13 @@ private:
     void CheckVersion();
     void OfferPatch();
     void OnPatchAnswer(bool isAccepted);
+    void StayOffline(int reasonText);
+    void ShowWhyOffline(int reasonText);
 
     UI::Button mQuit, mLogin, mCreateAccount, mResetPassword;
     UI::EditText mName, mPassword;
     UI::CheckButton mRememberPassword, mAutoLogin;
-    UI::TextLabel mHelp;
+    UI::TextLabel mHelp, mWhyOffline;
     UI::GenericWidget mOnlineHelp, mOfflineHelp;
     EditFieldTabOrder mTabOrder{GetScreenName()};
 
@@ -53,7 +60,7 @@ private:
     bool mIsVersionValid = false;
     bool mIsOfflineSignInDue = false;
     bool mIsLoginDue = false;      // the attempt to reach the service has ended
-    bool mStaysOffline = false;    // this version may not use the service, and no patch was accepted
+    bool mStaysOffline = false;    // this version may not use the service, and was not patched
     std::string mRememberedDigest; // of the password; the field shows a placeholder for it
     int mPatchPrompt = MessageBoxManager::NoBox;
 };

@@ -40,6 +40,17 @@ protected:
         EXPECT_EQ(ToUtf8(run.GetMessage()), ToUtf8(Localizer::GetString(textId).str()));
     }
 
+    /// Without a question, and with the reason and the way on.
+    static void ExpectToGoOnOffline()
+    {
+        EXPECT_TRUE(MenusRun::IsShown(Login) && !MenusRun::IsShown(Box));
+        EXPECT_FALSE(FEOnline::IsConnected() || FEOnline::IsLoggedIn());
+        EXPECT_EQ(ToUtf8(MenusRun::GetText(Login, "WhyOfflineText")),
+                  ToUtf8(Localizer::GetString(6145).str()));
+        EXPECT_TRUE(UI::GenericWidget(Login, "grpHelpOffline").IsVisible());
+        EXPECT_TRUE(UI::Button(Login, "LoginButton").IsEnabled());
+    }
+
     const std::string patch = std::string(3 << 19, 'p') + "end";
 };
 }
@@ -96,7 +107,8 @@ TEST_F(NewsAndPatch, APatchIsCancelledResumedAndHandedToTheInstaller)
     run.Click(Progress, "CancelBtn");
     run.Click(Box, "btnAccept");
     ASSERT_TRUE(RunUntil([] { return !MenusRun::IsShown(Progress); }));
-    EXPECT_FALSE(FEOnline::IsConnected() || run.IsShown(Box));
+    Run(1);
+    ExpectToGoOnOffline();
 
     run.Click("OnlineWidget", "btnSignIn");
     run.Click(Box, "btnYes");
@@ -120,8 +132,7 @@ TEST_F(NewsAndPatch, WhoDeclinesAPatchStaysAtTheLoginAndMayGoOnOffline)
     OfferPatch();
     run.Click(Box, "btnCancel");
     Run(5);
-    EXPECT_TRUE(run.IsShown(Login) && !run.IsShown(Box));
-    EXPECT_FALSE(FEOnline::IsConnected() || FEOnline::IsLoggedIn());
+    ExpectToGoOnOffline();
     run.Click(Login, "LoginButton"); // he has no account, so there is nothing to type
     Run(1);
     EXPECT_FALSE(run.IsShown(Box) || run.IsShown(Login));
@@ -157,4 +168,7 @@ TEST_F(NewsAndPatch, ADamagedPatchIsNotInstalledAndAMissingInstallerIsTold)
     run.Click(Box, "btnAccept");
     EXPECT_TRUE(run.GetMessage().ends_with(u"/p.bin"));
     EXPECT_EQ(GameAppData::Get()->exitCode, 0);
+    run.Click(Box, "btnAccept");
+    Run(5);
+    ExpectToGoOnOffline();
 }

@@ -132,7 +132,7 @@ void Hud::OpenScreen()
             {
                 mBattlefield.OnKey(event); // a key release taken by a dialog must still stop scrolling
             }
-            return !isHandled && OnKey(event);
+            return !isHandled && mIsStarted && OnKey(event); // the load screen has no menu
         },
         0);
 }
@@ -154,7 +154,8 @@ void Hud::StartHUD()
     UI::ScreenManager::i()->ActivateScreen(ScreenName);
     mPanels.Show(IsVisible());
     const Player* player = GetLocalPlayer();
-    if (!mBattlefield.ReturnToLoadedView() && player && !player->GetEntities().empty())
+    const bool isViewChosen = std::exchange(mViewerId, mLocalPlayerId) == mLocalPlayerId;
+    if (!mBattlefield.ReturnToLoadedView() && !isViewChosen && player && !player->GetEntities().empty())
     {
         mBattlefield.LookAt(FindMiddle(player->GetEntities()), true);
     }
@@ -182,6 +183,7 @@ void Hud::Shutdown()
         mSight.ShowAll(*world);
         world->SetTerrainAnimator(nullptr);
     }
+    mSelection.SetEnabled(true); // a cinematic may have been cut short
     static_cast<HudCourse&>(*this) = {};
 }
 

@@ -22,7 +22,7 @@ namespace Halvorn
 class Simulation;
 struct Services;
 
-/// What the HUD knows of the running match. The next one begins with all of it anew.
+/// What the HUD knows of the running match. The next one begins with all of it anew, also in the same world.
 class HudCourse
 {
 protected:
@@ -36,10 +36,8 @@ protected:
     std::optional<size_t> mRecalledGroup; // by the last key press, while a second one counts as a double one
     float mSecondsToDoublePress = 0;
     float mWindowAspect = 0; // when the widgets were placed
-    Selection mSelection;
     Banners mBanners;
-    std::u16string mWatchedLine; // of the banners: whose view a recording shows
-    Sight mSight;
+    std::u16string mWatchedLine;           // of the banners: whose view a recording shows
     std::optional<bool> mIsOutsideUnknown; // as the map was last told
     bool mWasFogShown = false;
     Territory mTerritory;
@@ -48,9 +46,20 @@ protected:
     std::optional<float> mSecondsToLeave; // while the question stands
 };
 
+/// What the player has found, chosen and looked at. It lasts as long as the world: a counterattack goes on
+/// with it.
+class HudMemory
+{
+protected:
+    Selection mSelection;
+    Sight mSight;
+    uint32_t mViewerId = 0; // the player who has chosen where the camera looks; 0: nobody yet
+};
+
 /// What the local player sees and commands during a match. The parts of the screen belong to classes of their
-/// own; here stands what they share: the selection, the orders, and what the keys do.
-class Hud final : public DLLGuiInterface, private HudSkipSink, private HudCourse
+/// own; here stands what they share: the selection, the orders, and what the keys do. It lives as long as the
+/// world.
+class Hud final : public DLLGuiInterface, private HudSkipSink, private HudCourse, private HudMemory
 {
 public:
     static constexpr const char* ScreenName = "halvorn_hud";

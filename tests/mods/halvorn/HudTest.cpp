@@ -335,9 +335,11 @@ TEST_F(HudTest, CountsTheSquadsThatBothSidesLost)
     EXPECT_EQ(hud->GetLosses().GetTheirs(), 1);
 }
 
-TEST_F(HudTest, TheNextMatchKnowsNothingOfThisOne)
+TEST_F(HudTest, TheNextMissionInThisWorldKeepsWhatThePlayerHasArranged)
 {
     hud->Select({GetSquad(0)->GetEntities().front()}, false);
+    const size_t selected = hud->GetSelectedEntities().size();
+    hud->GetSelection()->SetEnabled(false); // by a cinematic, which the end of the mission has cut short
     hud->PrepareAttackMove();
     hud->ShowWorldAlone(true);
     hud->SetInputDisabled(true, true);
@@ -345,9 +347,9 @@ TEST_F(HudTest, TheNextMatchKnowsNothingOfThisOne)
     StartHud();
     EXPECT_TRUE(hud->IsVisible());
     EXPECT_FALSE(hud->TakeAttackMove());
-    EXPECT_TRUE(hud->GetSelectedEntities().empty());
-    hud->Select({GetSquad(0)->GetEntities().front()}, false);
-    EXPECT_FALSE(hud->GetSelectedEntities().empty()) << "the input is still disabled";
+    EXPECT_EQ(hud->GetSelectedEntities().size(), selected);
+    hud->Select({}, false);
+    EXPECT_TRUE(hud->GetSelectedEntities().empty()) << "the input is still disabled";
 }
 
 TEST_F(HudTest, TimeCountsFromTheBeginningOfAMissionInAnOlderWorld)

@@ -1,6 +1,7 @@
 #include "app/GameApp.h"
 
 #include "app/MatchSteps.h"
+#include "app/Messages.h"
 #include "app/StartupSteps.h"
 #include "app/StatsReports.h"
 #include "app/config/AppConfigFiles.h"
@@ -13,6 +14,7 @@
 #include "kits/host/Options.h"
 #include "match/GameObjLoader.h"
 #include "ui/RenderProxyImp.h"
+#include "world/UnwrittenFiles.h"
 
 GameApp* GameApp::Get()
 {
@@ -102,9 +104,24 @@ int GameApp::StartRun()
     return mData->exitCode;
 }
 
+namespace
+{
+/// The last chance for what the player has won.
+void WriteWaitingFiles()
+{
+    constexpr int title = 6091, text = 6126;
+    if (UnwrittenFiles& files = UnwrittenFiles::Get(); !files.WriteAgain())
+    {
+        ShowMessage(title, text);
+        files.WriteAgain();
+    }
+}
+}
+
 bool GameApp::StopRun()
 {
     ShutFrontEnd();
+    WriteWaitingFiles();
     StopDevices();
     return false;
 }

@@ -30,6 +30,7 @@
 #include "ui/CursorManager.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
+#include "world/UnwrittenFiles.h"
 
 namespace
 {
@@ -212,6 +213,10 @@ void GameUI::Update(float seconds)
     {
         mDialogs->DismissMenus();
     }
+    if (!mMatch.GetVis()->IsCinematicPlaying() && UnwrittenFiles::Get().TakeNews())
+    {
+        AskToWriteAgain();
+    }
     UpdatePauseBanner();
     GetHud().Update(seconds);
     UpdateCursor();
@@ -330,6 +335,28 @@ void GameUI::Ask(const LocString& question, std::function<void()> onYes)
 void GameUI::Tell(const LocString& title, const LocString& text)
 {
     mDialogs->messageBox.Show(title, text, MessageBoxScreen::Accept, nullptr);
+}
+
+/// The match waits for the answer. What can't be written even then is asked about again.
+void GameUI::AskToWriteAgain()
+{
+    constexpr int title = 6091, question = 6125;
+    const bool isPausing = !mMatch.IsMatchOver() && !mMatch.IsPaused();
+    if (isPausing)
+    {
+        mMatch.RequestPause(true, true);
+    }
+    mDialogs->messageBox.Show(Localizer::GetString(title), Localizer::GetString(question),
+                              MessageBoxScreen::Yes | MessageBoxScreen::No, [=, this](int button) {
+                                  if (isPausing)
+                                  {
+                                      mMatch.RequestPause(false, true);
+                                  }
+                                  if (button == MessageBoxScreen::Yes)
+                                  {
+                                      UnwrittenFiles::Get().WriteAgain();
+                                  }
+                              });
 }
 
 bool GameUI::ShowMessageBox(const LocString& title, const LocString& text, Buttons buttons,

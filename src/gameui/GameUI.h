@@ -92,6 +92,7 @@ public:
 private:
     struct Dialogs;
 
+    void AskToWriteAgain();
     void UpdatePauseBanner();
     void UpdateCursor();
 

@@ -8,6 +8,7 @@
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "world/SaveGameShell.h"
+#include "world/UnwrittenFiles.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -131,6 +132,10 @@ bool WorldManager::SaveGame(std::u16string_view title, const ScenarioDesc& scena
         Chunky chunks(file);
         WriteChunks(chunks, out, world, inFront, behind);
         SaveGameShell::WriteSeal(file);
+        if (type == ScenarioDesc::CounterattackSave) // which nobody can save again
+        {
+            return UnwrittenFiles::Get().Write(path, file.GetData());
+        }
         WriteWholeFile(path, file);
         return true;
     }

@@ -30,6 +30,7 @@
 #include "net/features/MatchInterface.h"
 #include "ui/CursorManager.h"
 #include "ui/Ranks.h"
+#include "world/UnwrittenFiles.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -215,9 +216,26 @@ void UIFrontEnd::Update(bool isActive, float)
         }
     }
     UpdateTabTexts();
+    if (!GetCurrentStack().empty() && UnwrittenFiles::Get().TakeNews()) // else entering the menus closes it
+    {
+        AskToWriteAgain();
+    }
     mMessageBoxes.PollWatchers();
     UpdatePresence();
     mListener.Flush(*this);
+}
+
+/// What can't be written even then is asked about again.
+void UIFrontEnd::AskToWriteAgain()
+{
+    constexpr int title = 6091, question = 6125;
+    mMessageBoxes.ShowMessageBox(Localizer::GetString(title), Localizer::GetString(question),
+                                 MessageBoxYes | MessageBoxNo, nullptr, [](int, MessageBoxControls answer) {
+                                     if (answer == MessageBoxYes)
+                                     {
+                                         UnwrittenFiles::Get().WriteAgain();
+                                     }
+                                 });
 }
 
 /// Any screen may be missing but the main menu: without it a player could not even quit.

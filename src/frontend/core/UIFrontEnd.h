@@ -230,6 +230,7 @@ private:
     void PlayMovieOfCampaign();
     void StartGame();
     void FinishPerformanceTest();
+    void AskToWriteAgain();
 
     void EnterMenusByRoute();
     void EnterFrontEndBackground();

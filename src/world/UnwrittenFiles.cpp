@@ -1,0 +1,59 @@
+#include "world/UnwrittenFiles.h"
+
+#include "kits/fault/Fault.h"
+#include "kits/vault/FilePath.h"
+
+namespace
+{
+bool WriteFile(const std::string& path, const std::vector<uint8_t>& content)
+{
+    const std::unique_ptr<ByteStream> file = FilePath::OpenStream(path, StreamWrite);
+    return file && file->Write(content.data(), content.size()) == content.size() && file->Close();
+}
+
+std::string FindPlace(std::string path)
+{
+    FilePath::ConvertFromAlias(path, StreamWrite);
+    return path;
+}
+}
+
+UnwrittenFiles& UnwrittenFiles::Get()
+{
+    static UnwrittenFiles files;
+    return files;
+}
+
+bool UnwrittenFiles::Write(const std::string& path, const std::vector<uint8_t>& content)
+{
+    const std::string place = FindPlace(path);
+    if (WriteFile(path, content))
+    {
+        mFiles.erase(place);
+        return true;
+    }
+    dbTimeStampedTracefAux("GAME -- '%s' can't be written and waits", place);
+    mFiles[place] = content;
+    mHasNews = true;
+    return false;
+}
+
+bool UnwrittenFiles::WriteAgain()
+{
+    std::erase_if(mFiles, [](const auto& file) { return WriteFile(file.first, file.second); });
+    mHasNews = !mFiles.empty();
+    return mFiles.empty();
+}
+
+std::unique_ptr<ByteStream> UnwrittenFiles::Open(const std::string& path) const
+{
+    const auto waiting = mFiles.find(FindPlace(path));
+    if (waiting == mFiles.end())
+    {
+        return FilePath::OpenStream(path, StreamRead);
+    }
+    auto content = std::make_unique<RamStream>();
+    content->Write(waiting->second.data(), waiting->second.size());
+    content->SetPosition(0);
+    return content;
+}

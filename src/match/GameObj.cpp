@@ -396,6 +396,12 @@ int GameObj::Simulate(float seconds)
         match.departed.KillAllDropped();
     }
 
+    // A mission may still show how it ends. It is won from the moment in which its script says so.
+    if (IsCampaign() && !match.end.won && ModInterface::i()->SimInterface()->HasPlayerWon(match.localPlayer))
+    {
+        CampaignServices::Get().SetGameOutcome(true, match.end);
+    }
+
     // The end of a replay and a lost connection are already handled.
     if (!match.isMatchOver)
     {

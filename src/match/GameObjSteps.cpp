@@ -553,7 +553,8 @@ bool GameObjSteps::PrepareCounterattackScript()
     return StartMissionScript();
 }
 
-/// The saved game belongs to the coming mission, as does the match from now on.
+/// The saved game belongs to the coming mission, as does the match from now on. The mission is played even
+/// when the disk has no room for it.
 bool GameObjSteps::SaveCounterattack()
 {
     World& world = GetWorld();
@@ -561,14 +562,16 @@ bool GameObjSteps::SaveCounterattack()
     world.GetSquadManager().RestoreNewSquads(false);
     world.GetSquadManager().DeleteEmptySquads();
 
-    ScenarioDesc& running = mGame->GetInfo().scenario;
     const ScenarioDesc next = WorldManager::Get()->FindScenarioDesc(-1, mData->counterattack);
-    const ScenarioDesc kept = std::exchange(running, next);
-    const LocString title = Localizer::FormatText(1609, next.name.text, Localizer::GetString(1610).str());
-    if (next.IsNull() || !CampaignServices::Get().SaveMatch(title.str(), ScenarioDesc::CounterattackSave))
+    if (next.IsNull())
     {
-        running = kept;
         return false;
+    }
+    mGame->GetInfo().scenario = next;
+    const LocString title = Localizer::FormatText(1609, next.name.text, Localizer::GetString(1610).str());
+    if (!CampaignServices::Get().SaveMatch(title.str(), ScenarioDesc::CounterattackSave))
+    {
+        dbTimeStampedTracefAux("GAME -- the counterattack '%s' isn't saved yet", next.baseName);
     }
     return true;
 }
@@ -577,6 +580,8 @@ void GameObjSteps::SaveFollowUp()
 {
     mData->counterattack = CampaignServices::Get().GetScenarioName(mData->end.followUpMission);
     GetWorld().PrepareCounterattack();
+    StopInterface();
+    StartInterface(); // which counts losses and time from here
     if (!PrepareCounterattackScript() || !SaveCounterattack())
     {
         dbTimeStampedTracefAux("GAME -- the counterattack '%s' can't be saved, it will begin anew",

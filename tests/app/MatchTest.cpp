@@ -2,6 +2,8 @@
 
 #include "RunningApp.h"
 
+#include <filesystem>
+
 #include <gtest/gtest.h>
 
 #include "kits/vault/FilePath.h"
@@ -10,6 +12,7 @@
 #include "match/AppData.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
+#include "world/UnwrittenFiles.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -273,6 +276,70 @@ TEST_F(Matches, ACounterattackWaitsForWhoLeavesAfterTheVictory)
     Play(5);
     EXPECT_FALSE(Match().IsMatchOver()); // the beaten enemy has come back
     EXPECT_FALSE(Match().GetWorld()->GetPlayerManager().GetPlayerAt(1)->IsPlayerDead());
+}
+
+TEST_F(Matches, AVictoryCountsFromTheMomentOfItsDecision)
+{
+    CampaignState& state = *CampaignState::Get();
+    state.SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn"));
+    run.app->CheckCounterAttack();
+    run.RunFrame();
+    StartMatch();
+    RunMissionScript("Mission_Decide(World_GetPlayerAt(1))"); // and its films follow
+    ASSERT_FALSE(Match().IsMatchOver());
+
+    run.app->RequestFrontEndRestart(); // once more
+    run.RunFrame();
+    Load();
+    EXPECT_FALSE(Data().gameEnd.won);
+    EXPECT_EQ(Data().gameInfo.scenario.baseName, "m1");
+    EXPECT_EQ(state.GetMaxMission(), 1);
+
+    RunMissionScript("Mission_Decide(World_GetPlayerAt(1))");
+    Match().LeaveGame(GameObj::StopGame);
+    run.RunFrame();
+    EXPECT_EQ(state.GetScenarioIndex(), 1);
+    ScenarioDesc next;
+    ASSERT_TRUE(state.GetMostRecentSave(next));
+    EXPECT_EQ(next.kind, ScenarioDesc::SavedGame);
+    EXPECT_EQ(next.baseName, "m2");
+}
+
+TEST_F(Matches, ACampaignGoesOnWithoutRoomOnTheDisk)
+{
+    CampaignState& state = *CampaignState::Get();
+    state.SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn"));
+    run.app->CheckCounterAttack();
+    run.RunFrame();
+    StartMatch();
+    std::string folder = "Campaign:";
+    ASSERT_TRUE(FilePath::ConvertFromAlias(folder));
+    const std::filesystem::path files[] = {folder + "/campaignstate.lua",
+                                           folder + "/m2 - counterattack.hvnsav"};
+    for (const auto& file : files) // a folder in its place can't be written either
+    {
+        std::filesystem::remove(file);
+        std::filesystem::create_directories(file / "full");
+    }
+    Win();
+    Load();
+    EXPECT_EQ(Data().gameInfo.scenario.baseName, "m2");
+    UnwrittenFiles& unwritten = UnwrittenFiles::Get();
+    EXPECT_TRUE(unwritten.TakeNews());
+    EXPECT_FALSE(unwritten.WriteAgain());
+
+    state.CloseState(); // what waits is read like the file
+    state.OpenState(0);
+    EXPECT_EQ(state.GetScenarioIndex(), 1);
+
+    for (const auto& file : files)
+    {
+        std::filesystem::remove_all(file);
+    }
+    EXPECT_TRUE(unwritten.WriteAgain() && unwritten.IsEmpty() && !unwritten.TakeNews());
+    ScenarioDesc next;
+    ASSERT_TRUE(state.GetScenarioDesc(1, next));
+    EXPECT_EQ(next.kind, ScenarioDesc::SavedGame);
 }
 
 TEST_F(Matches, AVictoryCountsForItsOwnCampaign)

@@ -34,7 +34,8 @@ public:
     /// The match plays this mission of the open campaign, whichever came next.
     virtual void MoveToScenario(const ScenarioDesc&) = 0;
 
-    /// Called when a match starts, with false, and when it is decided. Fills in how the campaign goes on.
+    /// Called when a match starts, with false, and when it is decided: from then on a victory counts,
+    /// whatever follows. Fills in how the campaign goes on.
     virtual void SetGameOutcome(bool won, MatchEnd& end) = 0;
 
     /// The match is over: a won mission makes way for the next one. Reads the end of the match.

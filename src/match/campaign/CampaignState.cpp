@@ -12,6 +12,7 @@
 #include "match/campaign/CampaignManager.h"
 #include "match/setup/AppServices.h"
 #include "match/setup/GameInfo.h"
+#include "world/UnwrittenFiles.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -28,10 +29,17 @@ std::unique_ptr<CampaignState>& TheState()
     return state;
 }
 
-bool SaveStateFile(const std::string& folder, const LuaConfig& config)
+std::vector<uint8_t> ToFile(const LuaConfig& config)
 {
-    const auto file = FilePath::OpenStream(folder + stateFile, StreamWrite);
-    return file && LuaConfigSave::SaveLua(*file, config) && file->Close();
+    RamStream file;
+    LuaConfigSave::SaveLua(file, config);
+    return file.GetData();
+}
+
+bool LoadStateFile(const std::string& folder, LuaConfig& config)
+{
+    const std::unique_ptr<ByteStream> file = UnwrittenFiles::Get().Open(folder + stateFile);
+    return file && LuaConfigSave::LoadLua(config, *file);
 }
 
 void SetNames(LuaConfig& config, const CampaignState::Entry& entry)
@@ -88,7 +96,7 @@ void CampaignState::LoadStates()
         Entry entry;
         entry.folder = path + "\\";
         LuaConfig config;
-        const bool isState = LuaConfigSave::LoadLua(config, entry.folder + stateFile) &&
+        const bool isState = LoadStateFile(entry.folder, config) &&
                              LCGetWString(config, "statename", entry.stateName) &&
                              LCGetString(config, "campaignid", entry.campaignId);
         CampaignManager* campaigns = CampaignManager::Get();
@@ -135,10 +143,7 @@ int CampaignState::CreateCampaignSave(std::string_view campaignKey, std::u16stri
     const Entry entry{std::u16string(name), std::string(campaignKey), MakeFolder(campaignKey)};
     LuaConfig config;
     SetNames(config, entry);
-    if (!SaveStateFile(entry.folder, config))
-    {
-        return -1;
-    }
+    UnwrittenFiles::Get().Write(entry.folder + stateFile, ToFile(config));
     mStates.push_back(entry);
     return GetStateCount() - 1;
 }
@@ -160,9 +165,10 @@ void CampaignState::OpenState(int index)
                        FilePathHD::Create(folder, StreamReadWrite, false, false));
     mCurrent = index;
     mConfig.Clear();
-    LuaConfigSave::LoadLua(mConfig, std::string(openFolder) + stateFile);
+    mWritten = LoadStateFile(openFolder, mConfig) ? ToFile(mConfig) : std::vector<uint8_t>();
     SetNames(mConfig, *entry); // a damaged file would lose them, and the state would never be found again
     RenumberAwardedMedals();
+    AwardCompletionMedals();
     dbTracef("GAME -- Setting campaign state to '%s'", entry->campaignId);
 }
 
@@ -180,14 +186,13 @@ void CampaignState::CloseState()
     mCurrent = -1;
 }
 
+/// False: the state waits until there is room for it.
 bool CampaignState::WriteState()
 {
-    if (SaveStateFile(openFolder, mConfig))
-    {
-        return true;
-    }
-    dbTracef("CampaignState -- can't write the state of '%s'", GetCurrentEntry()->campaignId);
-    return false;
+    std::vector<uint8_t> now = ToFile(mConfig);
+    const bool isNew = now != mWritten;
+    mWritten = std::move(now);
+    return !isNew || UnwrittenFiles::Get().Write(std::string(openFolder) + stateFile, mWritten);
 }
 
 int CampaignState::SetCampaign(const CampaignDesc* campaign)
@@ -443,6 +448,20 @@ void CampaignState::RenumberAwardedMedals()
     }
 }
 
+/// The menus award them when the player goes on after the last mission. He may have left instead.
+void CampaignState::AwardCompletionMedals()
+{
+    const CampaignDesc* campaign = GetCurrentCampaign();
+    if (!campaign || GetMaxMission() < campaign->GetMissionCount())
+    {
+        return;
+    }
+    for (const std::string& medal : campaign->completionMedals)
+    {
+        AwardMedal(PropertyBagGroupManager::Instance()->GetGroup(medal.c_str()), false);
+    }
+}
+
 bool CampaignState::IsMedalAwarded(const PropertyBagGroup* medal, int mission) const
 {
     const std::vector<Medal> awarded = ReadAwardedMedals();
@@ -515,6 +534,8 @@ void CampaignState::SetGameOutcome(bool won, MatchEnd& end)
         const CampaignDesc::Successor next = GetCurrentCampaign()->GetNextMission(mission->mission);
         end.followUp = next.kind;
         end.followUpMission = next.mission;
+        LCSetInt(mConfig, "maxmission", std::max(GetScenarioIndex() + 1, GetMaxMission()));
+        WriteState(); // with the medals: the player may begin again, or leave
     }
 }
 

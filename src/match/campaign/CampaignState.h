@@ -61,7 +61,7 @@ public:
     const Entry* GetState(int index) const;           // null when out of range
     int FindCampaign(std::u16string_view name) const; // index; -1 when there is none
 
-    /// Starts a campaign. Answers its index; -1 when there is one of that name, or it can't be written.
+    /// Starts a campaign. Answers its index; -1 when there is one of that name, or its key names no folder.
     int CreateCampaignSave(std::string_view campaignKey, std::u16string_view name);
 
     /// Closes the open one. Nothing happens for -1 and for the one that is open.
@@ -84,7 +84,7 @@ public:
     int GetScenarioIndex() const;
     int GetMaxMission() const;
 
-    /// False when the mission can't be played or the state not be written.
+    /// False when the mission can't be played, or the state has to wait until there is room for it.
     bool SetScenario(int index);
 
     /// What to play for a mission: its scenario, or the saved game of the counterattack that a won mission
@@ -142,10 +142,12 @@ private:
     std::vector<Medal> ReadAwardedMedals() const;
     void AddAwardedMedal(const Medal& medal, size_t number);
     void RenumberAwardedMedals();
+    void AwardCompletionMedals();
 
     const GameInfo& mInfo;
     std::vector<Entry> mStates;
     int mCurrent = -1;
-    mutable LuaConfig mConfig; // the open state's file; reading enters its tables
+    mutable LuaConfig mConfig;     // the open state's file; reading enters its tables
+    std::vector<uint8_t> mWritten; // the file as it is on the disk, or waits for it
     CampaignInterfaceImp mInterface;
 };

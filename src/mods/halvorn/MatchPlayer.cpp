@@ -17,7 +17,7 @@ void MatchPlayer::Update(World& world)
     {
         mWasArmed = true;
     }
-    else if (!mWasArmed)
+    else if (!mWasArmed || GetResult() == int(PlayerResult::Won)) // whose mission still shows how it ends
     {
         return;
     }

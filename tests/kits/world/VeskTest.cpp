@@ -325,6 +325,7 @@ TEST(MissionScript, ALoadedScriptGoesOnAsTheSavedOne)
 {
     const char* const script = R"(
         local hidden, list = 0, { "x" }
+        gone = 5
         state = { count = 0, Tick = function() state.count = state.count + 1 end }
         alias = state
         local function Secret() hidden = hidden + 1 sum = hidden end
@@ -346,7 +347,6 @@ TEST(MissionScript, ALoadedScriptGoesOnAsTheSavedOne)
     const std::vector<uint8_t> saved = Save(original);
 
     Mission loaded(script);
-    loaded.vesk->GetState()->RunString("gone = 5", false);
     Load(loaded, saved);
     loaded.vesk->DoGameRestore();
     loaded.vesk->StartScript();
@@ -433,6 +433,64 @@ TEST(MissionScript, ASavedGameLeavesOtherFilesTheirFunctions)
     Load(loaded, saved);
     loaded.vesk->GetState()->RunString("number = Help() * 10 + last()", false);
     EXPECT_EQ(loaded.Number("number"), 23) << loaded.errors;
+}
+
+// Written by the two programs before this one, ten frames after the beginning.
+TEST(MissionScript, OlderSavedGamesGoOn)
+{
+    const struct
+    {
+        const char *name, *bytes;
+    } saves[] = {
+        {"version 1",
+         "4441544144415441010000003001000000000000010204000000546f776e05020400000073697a65010000000000"
+         "00264000020500000066697273740501000000000000f03f02010000007801000000000000004006000000000002"
+         "04000000686f6d650501000000000000f03f010000000000004e400002020000006d650801e80300000206000000"
+         "7461726765740501000000000000f03f010000000000001c400000060000004f6e496e697401000000040000006c"
+         "69737406010000000400000054656c6c0100000005000000636f756e7401000000000000f03f0400000054656c6c"
+         "02000000040000006c697374060100000004000000576176650100000005000000636f756e7401000000000000f0"
+         "3f000000000200000009000000546f776e2e5469636b010000000b00000000040000005761766508000000100000"
+         "0000"},
+        {"version 2",
+         "44415441444154410200000092010000000000000102060000004f6e496e69740a060000004f6e496e6974020400"
+         "000054656c6c0a0400000054656c6c0204000000546f776e0b04000000546f776e02040000005469636b0a090000"
+         "00546f776e2e5469636b020400000073697a65010000000000002640000204000000576176650a04000000576176"
+         "65020500000066697273740c01000000000000f03f02010000007801000000000000004006000000000002040000"
+         "00686f6d650c01000000000000f03f010000000000004e400002020000006d650801e80300000206000000746172"
+         "6765740c01000000000000f03f010000000000001c400000060000004f6e496e697401000000040000006c697374"
+         "06010000000400000054656c6c0100000005000000636f756e7401000000000000f03f0400000054656c6c020000"
+         "00040000006c697374060100000004000000576176650100000005000000636f756e7401000000000000f03f0000"
+         "000002000000120000004f6e496e69745e6c69737423322e5469636b010000000b00000000040000005761766508"
+         "0000001000000000"},
+    };
+    for (const auto& save : saves)
+    {
+        std::vector<uint8_t> bytes;
+        for (const char* digits = save.bytes; *digits; digits += 2)
+        {
+            bytes.push_back(uint8_t(std::stoi(std::string(digits, 2), nullptr, 16)));
+        }
+        Mission loaded(R"(
+            local count, list = 0, { "x" }
+            Town = { size = 1, Tick = function() Town.size = Town.size + 1 end }
+            home = { 60 } target = home
+            function Wave() count = count + 1 end
+            function Tell() return count, list end
+            function OnInit()
+                Rule_Add(Town.Tick) Rule_AddInterval(Wave, 1)
+                list[2] = Town first = list target = { 7 } me = World_GetPlayerAt(1)
+            end)");
+        RamStream stream(bytes);
+        Chunky in(stream);
+        loaded.vesk->Load(in);
+        loaded.vesk->StartScript();
+        loaded.Run(20); // the rules wait for the frames after the tenth
+        loaded.vesk->GetState()->RunString("local count, list = Tell() print(Town.size, count, list == first "
+                                           "and list[2] == Town, home[1], target[1], "
+                                           "Player_GetTeam(me))",
+                                           false);
+        EXPECT_EQ(loaded.printed + loaded.errors, "21\t2\ttrue\t60\t7\t0") << save.name;
+    }
 }
 
 // A saved game may come from somebody else: whatever its bytes are, it is loaded or refused.

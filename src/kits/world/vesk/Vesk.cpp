@@ -13,6 +13,8 @@
 #include "kits/vault/Path.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/VeskInternal.h"
+#include "kits/world/vesk/VeskNames.h"
+#include "kits/world/vesk/VeskState.h"
 
 const char* const Vesk::FILE_EXT = "vesk";
 const char* const Vesk::EVENTS_FILE_EXT = "events";
@@ -26,6 +28,8 @@ uint32_t ToFrames(float seconds)
     const float frames = seconds * float(World::FramesPerSecond) + 0.5f;
     return frames > 1 ? uint32_t(std::min(frames, 1e9f)) : 1;
 }
+
+constexpr uint32_t StateVersion = 3; // of what a saved game keeps
 
 constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
 
@@ -48,6 +52,21 @@ bool AreEqual(lua_State* L, const LuaConfig::RefFunction& a, const LuaConfig::Re
     const bool equal = lua_rawequal(L, -1, -2) != 0;
     lua_pop(L, 2);
     return equal;
+}
+
+/// "Wave", or file and line of a function that was made while the script ran.
+std::string DescribeFunction(lua_State* L, const LuaConfig::RefFunction& function)
+{
+    const LuaStackGuard guard(L);
+    luax_getref(L, function);
+    const std::string name = VeskNames::Find(L);
+    if (!name.empty() || !lua_isfunction(L, -1))
+    {
+        return name;
+    }
+    lua_Debug place;
+    lua_getinfo(L, ">S", &place);
+    return Fault::Format("%s:%d", place.short_src, place.linedefined);
 }
 }
 
@@ -328,6 +347,7 @@ bool Vesk::ReloadScripts()
     {
         good = LuaConfigSave::LoadLua(mState, path) && good;
     }
+    GiveNames();
     return good;
 }
 
@@ -371,6 +391,20 @@ bool Vesk::Call(const char* function)
     return !lua_isfunction(L, -1) || luax_callalert(L, 0, 0);
 }
 
+/// Saved games need them. Whoever fills his tables to make this take long ends the match.
+void Vesk::GiveNames()
+{
+    try
+    {
+        const LuaAllowance allowance(mState.GetLuaState());
+        VeskNames::Give(mState.GetLuaState(), GetRuleFunctions());
+    }
+    catch (const LuaBinding::Exception& error)
+    {
+        Halt(Fault::Format("%s: %s", mFile, error.what()).c_str());
+    }
+}
+
 bool Vesk::StartScript()
 {
     if (mStarted)
@@ -378,7 +412,7 @@ bool Vesk::StartScript()
         return true;
     }
     mStarted = true;
-    VeskInternal::NameOrigins(mState.GetLuaState());
+    GiveNames();
     return Call("OnInit");
 }
 
@@ -452,8 +486,7 @@ void Vesk::Update()
         rule.nextFrame = frame + rule.period;
         rule.removed = rule.once;
         const bool measured = mLogRules || LuaRulesProfiler::IsRunning();
-        const std::string name =
-            measured ? VeskInternal::FindFunctionNames(L, {rule.function}).front() : std::string();
+        const std::string name = measured ? DescribeFunction(L, rule.function) : std::string();
         if (mLogRules)
         {
             dbTimeStampedTracefAux("VESK -- frame %u: rule %s", frame, name);
@@ -508,42 +541,50 @@ void Vesk::Halt(const char* text)
 
 // Saved state ---------------------------------------------------------------------------------------------
 
+std::vector<LuaConfig::RefFunction> Vesk::GetRuleFunctions() const
+{
+    std::vector<LuaConfig::RefFunction> functions;
+    for (const auto& rule : mRules)
+    {
+        if (!rule->removed)
+        {
+            functions.push_back(rule->function);
+        }
+    }
+    return functions;
+}
+
 void Vesk::Save(Chunky& chunky)
 {
     lua_State* L = mState.GetLuaState();
+    const LuaAllowance allowance(L);
     if (mEvents.IsStarted())
     {
         Warn("An event of the mission script is running: the saved game goes on without it");
     }
-    chunky.WriteDataChunk(DataChunkId, 2);
+    chunky.WriteDataChunk(DataChunkId, StateVersion);
     chunky.WriteBool(mStarted);
-    VeskInternal::SaveGlobals(L, *this, chunky);
-
-    std::vector<LuaConfig::RefFunction> functions;
+    try
+    {
+        if (VeskState::Save(L, *this, GetRuleFunctions(), chunky) > 0)
+        {
+            Warn("A rule whose function was made of a text can't be saved");
+        }
+    }
+    catch (const LuaBinding::Exception& error)
+    {
+        throw Chunky::Exception(Fault::Format("the mission script can't be saved: %s", error.what()),
+                                Chunky::Exception::BadData);
+    }
     for (const auto& rule : mRules)
     {
-        functions.push_back(rule->function);
-    }
-    const std::vector<std::string> names = VeskInternal::FindFunctionNames(L, functions);
-    std::vector<std::pair<std::string, const VeskRule*>> rules;
-    for (size_t i = 0; i < mRules.size(); ++i)
-    {
-        if (names[i].empty())
+        if (!rule->removed)
         {
-            Warn("A rule without a name can't be saved: make its function global");
+            chunky.WriteU32(rule->period);
+            chunky.WriteU32(rule->nextFrame);
+            chunky.WriteBool(rule->once);
+            chunky.WriteU8(uint8_t(rule->failures));
         }
-        else if (!mRules[i]->removed)
-        {
-            rules.emplace_back(names[i], mRules[i].get());
-        }
-    }
-    chunky.WriteU32(uint32_t(rules.size()));
-    for (const auto& [name, rule] : rules)
-    {
-        chunky.WriteString(std::string_view(name));
-        chunky.WriteU32(rule->period);
-        chunky.WriteU32(rule->nextFrame);
-        chunky.WriteBool(rule->once);
     }
     chunky.PopChunk();
 }
@@ -551,36 +592,67 @@ void Vesk::Save(Chunky& chunky)
 void Vesk::Load(Chunky& chunky)
 {
     lua_State* L = mState.GetLuaState();
-    const LuaStackGuard guard(L);
-    chunky.ReadDataChunk(DataChunkId, 2);
+    const LuaAllowance allowance(L);
+    const uint32_t version = chunky.ReadDataChunk(DataChunkId, StateVersion).GetVersion();
     mStarted = chunky.ReadBool();
-    VeskInternal::NameOrigins(L);
-    VeskInternal::LoadGlobals(L, *this, chunky);
-    mRules.clear();
+    try
+    {
+        VeskNames::Give(L, GetRuleFunctions());
+        mRules.clear();
+        if (version < StateVersion)
+        {
+            LoadOldState(chunky);
+        }
+        else
+        {
+            for (const LuaConfig::RefFunction& function : VeskState::Load(L, *this, chunky))
+            {
+                VeskRule& rule = LoadRule(chunky, function);
+                rule.failures = chunky.ReadU8();
+            }
+        }
+    }
+    catch (const LuaBinding::Exception& error)
+    {
+        throw Chunky::Exception(Fault::Format("the state of the mission script is damaged: %s", error.what()),
+                                Chunky::Exception::BadData);
+    }
+    chunky.PopChunk();
+}
+
+/// Rules stand there with the names of their functions.
+void Vesk::LoadOldState(Chunky& chunky)
+{
+    lua_State* L = mState.GetLuaState();
+    const LuaStackGuard guard(L);
+    VeskState::LoadOld(L, *this, chunky);
     for (uint32_t count = chunky.ReadCount(13); count > 0; --count)
     {
         std::string name;
         chunky.ReadString(name);
-        auto rule = std::make_unique<VeskRule>();
-        rule->period = std::max(1u, chunky.ReadU32());
-        rule->nextFrame = chunky.ReadU32();
-        rule->once = chunky.ReadBool();
-        if (mRules.size() >= MaxRules)
-        {
-            throw Chunky::Exception("the mission script has too many rules", Chunky::Exception::BadData);
-        }
-        if (VeskInternal::PushFunction(L, name))
-        {
-            rule->function = LuaConfig::CreateRefFunction(L, lua_gettop(L));
-            mRules.push_back(std::move(rule));
-        }
-        else
-        {
-            Warn(Fault::Format("The mission script has no function '%s' any more", name));
-        }
-        lua_settop(L, lua_gettop(L) - 1);
+        VeskState::PushOldFunction(L, name);
+        LoadRule(chunky, LuaConfig::CreateRefFunction(L, lua_gettop(L)));
+        lua_pop(L, 1);
     }
-    chunky.PopChunk();
+}
+
+VeskRule& Vesk::LoadRule(Chunky& chunky, const LuaConfig::RefFunction& function)
+{
+    if (mRules.size() >= MaxRules)
+    {
+        throw Chunky::Exception("the mission script has too many rules", Chunky::Exception::BadData);
+    }
+    VeskRule& rule = *mRules.emplace_back(std::make_unique<VeskRule>());
+    rule.function = function;
+    rule.period = std::max(1u, chunky.ReadU32());
+    rule.nextFrame = chunky.ReadU32();
+    rule.once = chunky.ReadBool();
+    if (function.IsNil())
+    {
+        Warn("The mission script has no longer the function of a rule");
+        rule.removed = true;
+    }
+    return rule;
 }
 
 // Profiler ------------------------------------------------------------------------------------------------

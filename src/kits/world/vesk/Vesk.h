@@ -95,8 +95,9 @@ public:
     void DoPlayBackOver();
     void EnableRuleLogging(bool on) { mLogRules = on; }
 
-    /// Global variables, the variables that functions of the files share, and rules. Functions themselves
-    /// come back by loading the files first. An event in progress is lost.
+    /// Everything that global variables and rules lead to, functions too. The script's files are loaded
+    /// first: a saved game holds no code. An event in progress is lost. Both throw Chunky::Exception, also
+    /// when it takes too long.
     void Save(Chunky&);
     void Load(Chunky&);
 
@@ -107,10 +108,14 @@ private:
 
     void Update(); // rules that are due, then events
     void PrepareCounterattack();
+    void GiveNames();
     bool Call(const char* function);
     bool Import(const std::string& file);
     void AddRule(const LuaConfig::RefFunction&, uint32_t period, bool once);
     void RemoveRule(const LuaConfig::RefFunction&);
+    std::vector<LuaConfig::RefFunction> GetRuleFunctions() const;
+    void LoadOldState(Chunky&);
+    struct VeskRule& LoadRule(Chunky&, const LuaConfig::RefFunction&);
     void ReportError(const char* text);
     void Warn(const std::string& text);
     void WatchTime(double seconds);

@@ -38,16 +38,4 @@ void MakeDeterministic(LuaConfig&, SimManager&);
 
 /// Everything global now belongs to the system, not to the scripts: it is never saved.
 void MarkOwnGlobals(lua_State*);
-
-/// Before the first function of a script is called. Saved games refer to what the files have made by names.
-void NameOrigins(lua_State*);
-
-void SaveGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
-void LoadGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
-
-/// "Wave", "Village.OnTick"; empty for a function that no global leads to.
-std::vector<std::string> FindFunctionNames(lua_State*, const std::vector<LuaConfig::RefFunction>&);
-
-/// Pushes the function of that name, or nil and false.
-bool PushFunction(lua_State*, const std::string& name);
 }

@@ -1,9 +1,7 @@
-#include <algorithm>
+#include "kits/world/vesk/VeskState.h"
+
 #include <bit>
-#include <cmath>
-#include <cstdlib>
-#include <map>
-#include <set>
+#include <unordered_map>
 
 #include <lua.hpp>
 
@@ -11,424 +9,64 @@
 #include "kits/script/LuaState.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/LuaClosures.h"
 #include "kits/world/vesk/LuaHandles.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "kits/world/vesk/Vesk.h"
-#include "kits/world/vesk/VeskInternal.h"
+#include "kits/world/vesk/VeskNames.h"
+#include "kits/world/vesk/VeskTables.h"
+
+// A saved game holds the rules' functions and then, one after another, what is in each table and function
+// that was mentioned before; the globals are the first table. A table or function is described where it is
+// first mentioned.
+//
+// What the files have made is there again when they are loaded. A saved game says what has changed in it
+// since, so files that were mended meanwhile keep what is new in them.
 
 namespace
 {
-constexpr const char* OwnGlobals = "vesk own globals"; // registry: set of names
-constexpr const char* Origins = "vesk origins";        // registry: see NameOrigins
-constexpr int MaxDepth = 100;                          // of tables inside tables in a saved game
-constexpr size_t MaxNameLength = 1000;                 // with the names of all tables around
-constexpr size_t MaxStateSize = 64u << 20;             // bytes in a saved game, and twice that in memory
-
-constexpr int NoKey = 4; // a rank behind all others
-
-/// Keys in an order that every peer agrees on: numbers, texts, truth values, objects.
-struct TableKey
-{
-    int rank;
-    double number = 0;
-    std::string_view text = {}; // belongs to Lua
-
-    bool operator<(const TableKey& other) const
-    {
-        if (rank != other.rank)
-        {
-            return rank < other.rank;
-        }
-        return rank == 1 ? text < other.text : number < other.number;
-    }
-};
-
-TableKey ReadKey(lua_State* L, int index)
-{
-    switch (lua_type(L, index))
-    {
-    case LUA_TNUMBER:
-        return {0, lua_tonumber(L, index)};
-    case LUA_TSTRING:
-    {
-        size_t length = 0;
-        const char* text = lua_tolstring(L, index, &length);
-        return {1, 0, {text, length}};
-    }
-    case LUA_TBOOLEAN:
-        return {2, double(lua_toboolean(L, index))};
-    case LUA_TLIGHTUSERDATA:
-        return {3, double(reinterpret_cast<uintptr_t>(lua_touserdata(L, index)))};
-    default:
-        LuaBinding::RaiseError("A table whose keys are tables or functions has no order to walk in");
-    }
-}
-
-void PushKey(lua_State* L, const TableKey& key)
-{
-    switch (key.rank)
-    {
-    case 0:
-        lua_pushnumber(L, key.number);
-        break;
-    case 1:
-        lua_pushlstring(L, key.text.data(), key.text.size());
-        break;
-    case 2:
-        lua_pushboolean(L, key.number != 0);
-        break;
-    default:
-        lua_pushlightuserdata(L, reinterpret_cast<void*>(uintptr_t(key.number)));
-        break;
-    }
-}
-
-/// Keys that are tables or functions, whose order would be that of their addresses.
-enum class Unordered
-{
-    Refused,
-    LeftOut
-};
-
-/// Replaces the list by all keys in their order.
-void ReadKeys(lua_State* L, int table, std::vector<TableKey>& keys, Unordered unordered)
-{
-    constexpr size_t lettersForStep = 64;
-    keys.clear();
-    size_t letters = 0;
-    lua_pushnil(L);
-    while (lua_next(L, table))
-    {
-        lua_pop(L, 1);
-        const int type = lua_type(L, -1);
-        if (unordered == Unordered::LeftOut && type >= LUA_TTABLE)
-        {
-            continue;
-        }
-        keys.push_back(ReadKey(L, lua_gettop(L)));
-        letters += keys.back().text.size();
-    }
-    std::sort(keys.begin(), keys.end());
-    luax_spend(int64_t((keys.size() + letters / lettersForStep) * size_t(std::bit_width(keys.size()))));
-}
-
-void RequireTable(lua_State* L, const char* function)
-{
-    if (!lua_istable(L, 1))
-    {
-        LuaBinding::RaiseError("%s: table expected, got %s", function, luaL_typename(L, 1));
-    }
-}
-
-/// Upvalues: list of keys, position in it. Entries that were removed meanwhile are left out.
-int Advance(lua_State* L)
-{
-    for (int position = int(lua_tointeger(L, lua_upvalueindex(2))) + 1;; ++position)
-    {
-        lua_pushinteger(L, position);
-        lua_replace(L, lua_upvalueindex(2));
-        lua_rawgeti(L, lua_upvalueindex(1), position);
-        if (lua_isnil(L, -1))
-        {
-            return 1;
-        }
-        lua_pushvalue(L, -1);
-        lua_rawget(L, 1);
-        if (!lua_isnil(L, -1))
-        {
-            return 2;
-        }
-        lua_pop(L, 2);
-        luax_spend(1);
-    }
-}
-
-int Pairs(lua_State* L)
-{
-    static std::vector<TableKey> keys; // stays: an error that Lua raises here would skip its destructor
-    RequireTable(L, "pairs");
-    ReadKeys(L, 1, keys, Unordered::Refused);
-    lua_createtable(L, int(keys.size()), 0);
-    for (size_t i = 0; i < keys.size(); ++i)
-    {
-        PushKey(L, keys[i]);
-        lua_rawseti(L, -2, int(i) + 1);
-    }
-    lua_pushinteger(L, 0);
-    lua_pushcclosure(L, Advance, 2);
-    lua_pushvalue(L, 1);
-    lua_pushnil(L);
-    return 3;
-}
-
-int Next(lua_State* L)
-{
-    RequireTable(L, "next");
-    const bool isFirst = lua_isnoneornil(L, 2);
-    const TableKey before = isFirst ? TableKey{} : ReadKey(L, 2);
-    TableKey next{NoKey};
-    lua_pushnil(L);
-    while (lua_next(L, 1))
-    {
-        lua_pop(L, 1);
-        const TableKey key = ReadKey(L, lua_gettop(L));
-        if (key < next && (isFirst || before < key))
-        {
-            next = key;
-        }
-        luax_spend(int64_t(1 + key.text.size() / 64));
-    }
-    if (next.rank == NoKey)
-    {
-        lua_pushnil(L);
-        return 1;
-    }
-    PushKey(L, next);
-    lua_pushvalue(L, -1);
-    lua_rawget(L, 1);
-    return 2;
-}
-
-/// As Lua's own: random() from 0 to below 1, random(n) from 1 to n, random(m, n) from m to n.
-int Random(lua_State* L)
-{
-    World* world = World::Current();
-    if (!world)
-    {
-        LuaBinding::RaiseError("random: there is no match");
-    }
-    SimRandom& random = world->GetSimManager().GetRandom();
-    if (lua_gettop(L) == 0)
-    {
-        lua_pushnumber(L, double(random.Unit()));
-        return 1;
-    }
-    const double low = lua_gettop(L) > 1 ? lua_tonumber(L, 1) : 1;
-    const double high = lua_tonumber(L, lua_gettop(L) > 1 ? 2 : 1);
-    if (!(low <= high && high - low < 4294967295.0))
-    {
-        LuaBinding::RaiseError("random: the interval is empty");
-    }
-    lua_pushnumber(L, low + double(random.Range(uint32_t(high - low) + 1)));
-    return 1;
-}
-
-constexpr LuaBinding::StaticBound Replacements[] = {{"pairs", Pairs}, {"next", Next}, {"__random", Random}};
-
-constexpr const char* Closing = R"(
-math.random, __random = __random, nil
-math.randomseed = function() end
-table.foreach = function(t, f) for k, v in pairs(t) do local r = f(k, v) if r ~= nil then return r end end end
-)";
-
-// Names of tables and functions ---------------------------------------------------------------------------
-
-constexpr const char* Steps = ".#^"; // to a text, a number and a local variable
-
-bool IsOwnGlobal(lua_State* L, std::string_view name)
-{
-    if (LuaConfig::FromState(L)->GetData().ownGlobals.count(std::string(name)) > 0) // of a library
-    {
-        return true;
-    }
-    lua_getfield(L, LUA_REGISTRYINDEX, OwnGlobals);
-    lua_pushlstring(L, name.data(), name.size());
-    lua_rawget(L, -2);
-    const bool own = !lua_isnil(L, -1);
-    lua_pop(L, 2);
-    return own;
-}
-
-/// Walks all tables and functions that the globals lead to, through tables ("Village.OnTick", "Waves#2") and
-/// through the local variables that functions use ("OnInit^Wave"). Calls found(path) with the table or
-/// function on top of the stack and stops when it answers true.
-class ObjectWalk
-{
-public:
-    explicit ObjectWalk(lua_State* L) : L(L) {}
-
-    template<class F> bool Run(F&& found)
-    {
-        lua_pushvalue(L, LUA_GLOBALSINDEX);
-        mSeen.insert(lua_topointer(L, -1));
-        const bool stopped = WalkTable("", found);
-        lua_pop(L, 1);
-        return stopped;
-    }
-
-    /// Only what is global itself.
-    template<class F> void RunGlobals(F&& found)
-    {
-        mDepth = MaxDepth - 1;
-        Run(found);
-    }
-
-private:
-    /// A table or function on top of the stack; leaves it there.
-    template<class F> bool Walk(const std::string& path, F& found)
-    {
-        if (!lua_istable(L, -1) && !(lua_isfunction(L, -1) && !lua_iscfunction(L, -1)))
-        {
-            return false;
-        }
-        if (mDepth >= MaxDepth || path.size() > MaxNameLength || !mSeen.insert(lua_topointer(L, -1)).second)
-        {
-            return false;
-        }
-        luaL_checkstack(L, 8, "too many nested tables");
-        ++mDepth;
-        const bool stopped =
-            found(path) || (lua_istable(L, -1) ? WalkTable(path, found) : WalkFunction(path, found));
-        --mDepth;
-        return stopped;
-    }
-
-    template<class F> bool WalkFunction(const std::string& path, F& found)
-    {
-        for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
-        {
-            const bool stopped = Walk(path + "^" + name, found);
-            lua_pop(L, 1);
-            if (stopped)
-            {
-                return true;
-            }
-        }
-        return false;
-    }
-
-    template<class F> bool WalkTable(const std::string& path, F& found)
-    {
-        std::vector<TableKey> keys;
-        ReadKeys(L, lua_gettop(L), keys, Unordered::LeftOut);
-        for (const TableKey& key : keys)
-        {
-            const std::string step = GetStep(key);
-            const bool isGlobal = path.empty();
-            if (step.empty() || (isGlobal && (key.rank != 1 || IsOwnGlobal(L, key.text))))
-            {
-                continue;
-            }
-            PushKey(L, key);
-            lua_rawget(L, -2); // a metatable's code would run unprotected
-            const bool stopped = Walk(isGlobal ? step.substr(1) : path + step, found);
-            lua_pop(L, 1);
-            if (stopped)
-            {
-                return true;
-            }
-        }
-        return false;
-    }
-
-    /// Empty for a key that no path can hold.
-    static std::string GetStep(const TableKey& key)
-    {
-        if (key.rank == 0 && std::abs(key.number) < 1e9 && key.number == std::floor(key.number))
-        {
-            return "#" + std::to_string(int(key.number));
-        }
-        const bool isName = key.rank == 1 && !key.text.empty() && key.text.size() <= MaxNameLength &&
-                            key.text.find_first_of(Steps) == key.text.npos;
-        return isName ? "." + std::string(key.text) : "";
-    }
-
-    lua_State* L;
-    int mDepth = 0;
-    std::set<const void*> mSeen;
-};
-
-/// Replaces the function on top of the stack by its variable of that name, or nil.
-void EnterUpvalue(lua_State* L, const std::string& name)
-{
-    for (int i = 1; const char* found = lua_getupvalue(L, -1, i); ++i)
-    {
-        if (name == found)
-        {
-            return lua_remove(L, -2);
-        }
-        lua_pop(L, 1);
-    }
-    lua_pop(L, 1);
-    lua_pushnil(L);
-}
-
-// Values --------------------------------------------------------------------------------------------------
-
-enum Tag : uint8_t
-{
-    EndTag,
-    NumberTag,
-    TextTag,
-    FalseTag,
-    TrueTag,
-    TableTag,
-    KnownTableTag, // met before
-    GlobalsTag,    // the table of all globals
-    ObjectTag,     // player, entity, squad
-    NamedTag,      // group, marker
-    OriginTag,     // a function that the files have made
-    OriginTableTag,
-    OtherTableTag, // none of those
-    MetatableTag   // the next value
-};
-
-/// Replaces the table or function on top of the stack by its name, or a name by what bears it; else by nil.
-void LookUpOrigin(lua_State* L)
-{
-    lua_getfield(L, LUA_REGISTRYINDEX, Origins);
-    lua_insert(L, -2);
-    lua_rawget(L, -2);
-    lua_remove(L, -2);
-}
-
-/// Of the value on top of the stack; empty when the files haven't made it.
-std::string FindOriginName(lua_State* L)
-{
-    lua_pushvalue(L, -1);
-    LookUpOrigin(L);
-    size_t length = 0;
-    const char* name = lua_tolstring(L, -1, &length);
-    const std::string result(name ? name : "", length);
-    lua_pop(L, 1);
-    return result;
-}
+using namespace VeskState;
 
 class Saver
 {
 public:
     Saver(lua_State* L, Vesk& vesk, ByteStreamAdapter& out) : L(L), mVesk(vesk), mOut(out)
     {
+        lua_newtable(L);
+        mObjects = lua_gettop(L);
         lua_pushvalue(L, LUA_GLOBALSINDEX);
-        mGlobals = lua_topointer(L, -1);
+        Remember(0);
         lua_pop(L, 1);
     }
 
-    void Globals()
+    size_t Rules(const std::vector<LuaConfig::RefFunction>& rules)
     {
-        lua_pushvalue(L, LUA_GLOBALSINDEX);
-        Entries(true);
-        lua_pop(L, 1);
+        size_t lost = 0;
+        mOut.WriteU32(uint32_t(rules.size()));
+        for (const LuaConfig::RefFunction& rule : rules)
+        {
+            luax_getref(L, rule);
+            lost += !Value();
+            lua_pop(L, 1);
+        }
+        return lost;
     }
 
-    void Upvalues()
+    void Objects()
     {
-        ObjectWalk(L).Run([this](const std::string& path) {
-            for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
+        for (size_t i = 0; i < mLists.size(); ++i)
+        {
+            lua_rawgeti(L, mObjects, int(i) + 1);
+            if (lua_isfunction(L, -1))
             {
-                if (CanSave())
-                {
-                    Count(path.size());
-                    mOut.WriteString(std::string_view(path));
-                    mOut.WriteU32(uint32_t(i));
-                    mOut.WriteString(std::string_view(name));
-                    Value();
-                }
-                lua_pop(L, 1);
+                Function();
             }
-            return false;
-        });
-        mOut.WriteString(std::string_view());
+            else
+            {
+                Table(mLists[i], i == 0);
+            }
+            lua_pop(L, 1);
+        }
     }
 
 private:
@@ -436,63 +74,58 @@ private:
     void Count(size_t bytes)
     {
         constexpr size_t bytesForValue = 8;
+        luax_work(L);
         mSize += bytes + bytesForValue;
-        if (mSize > MaxStateSize)
+        if (mSize > MaxSize)
         {
             throw Chunky::Exception("the mission script holds too much to be saved",
                                     Chunky::Exception::BadData);
         }
     }
 
-    bool CanSave() const
+    void Text(std::string_view text)
     {
-        const int type = lua_type(L, -1);
-        return type == LUA_TNUMBER || type == LUA_TSTRING || type == LUA_TBOOLEAN ||
-               type == LUA_TLIGHTUSERDATA || (type == LUA_TTABLE && mDepth < MaxDepth) ||
-               (type == LUA_TFUNCTION && !FindOriginName(L).empty());
+        Count(text.size());
+        mOut.WriteString(text);
     }
 
-    /// The value on top of the stack; leaves it there.
-    void Value()
+    /// What is on top of the stack; leaves it there. False when it can't be saved.
+    bool Value()
     {
+        Count(0);
         switch (lua_type(L, -1))
         {
+        case LUA_TNIL:
+            mOut.WriteU8(NilTag);
+            return true;
         case LUA_TNUMBER:
             mOut.WriteU8(NumberTag);
             mOut.WriteU64(std::bit_cast<uint64_t>(lua_tonumber(L, -1)));
-            break;
+            return true;
         case LUA_TSTRING:
         {
             size_t length = 0;
             const char* text = lua_tolstring(L, -1, &length);
-            Count(length);
             mOut.WriteU8(TextTag);
-            mOut.WriteString(std::string_view(text, length));
-            break;
+            Text({text, length});
+            return true;
         }
         case LUA_TBOOLEAN:
             mOut.WriteU8(lua_toboolean(L, -1) ? TrueTag : FalseTag);
-            break;
+            return true;
         case LUA_TLIGHTUSERDATA:
-            Object(lua_touserdata(L, -1));
-            break;
+            Handle(lua_touserdata(L, -1));
+            return true;
+        case LUA_TTABLE:
         case LUA_TFUNCTION:
-            mOut.WriteU8(OriginTag);
-            OriginName(FindOriginName(L));
-            break;
+            return Object();
         default:
-            Table();
-            break;
+            mOut.WriteU8(LostTag);
+            return false;
         }
     }
 
-    void OriginName(const std::string& name)
-    {
-        Count(name.size());
-        mOut.WriteString(std::string_view(name));
-    }
-
-    void Object(const void* handle)
+    void Handle(const void* handle)
     {
         const uint32_t kind = LuaHandle::GetKind(handle), number = LuaHandle::GetNumber(handle);
         const char* name = nullptr;
@@ -520,311 +153,389 @@ private:
         }
     }
 
-    void Table()
+    bool Object()
     {
-        const void* address = lua_topointer(L, -1);
-        if (address == mGlobals)
+        if (const auto known = mNumbers.find(lua_topointer(L, -1)); known != mNumbers.end())
         {
-            return mOut.WriteU8(GlobalsTag);
+            mOut.WriteU8(KnownTag);
+            mOut.WriteU32(known->second);
+            return true;
         }
-        const auto [known, isNew] = mTables.emplace(address, uint32_t(mTables.size()));
-        if (!isNew)
+        const std::string name = VeskNames::Find(L);
+        const bool isTable = lua_istable(L, -1);
+        if (!name.empty() && (isTable ? VeskNames::IsOwn(name) : lua_iscfunction(L, -1)))
         {
-            mOut.WriteU8(KnownTableTag);
-            return mOut.WriteU32(known->second);
+            mOut.WriteU8(OwnTag);
+            Text(name);
+            return true;
         }
-        const std::string name = FindOriginName(L);
-        mOut.WriteU8(name.empty() ? OtherTableTag : OriginTableTag);
         if (!name.empty())
         {
-            OriginName(name);
+            mOut.WriteU8(isTable ? NamedTableTag : NamedFunctionTag);
+            Text(name);
+            Remember(0);
+            return true;
         }
-        ++mDepth;
-        Entries(false);
-        --mDepth;
+        return isTable ? NewTable() : NewFunction();
     }
 
-    void Entries(bool globals)
+    bool NewTable()
     {
-        luaL_checkstack(L, 8, "too many nested tables");
-        if (!globals && lua_getmetatable(L, -1))
+        uint32_t list = 0, all = 0;
+        for (bool isFilled = true; isFilled; list += isFilled)
         {
-            if (CanSave())
+            luax_work(L);
+            lua_rawgeti(L, -1, int(list) + 1);
+            isFilled = !lua_isnil(L, -1);
+            lua_pop(L, 1);
+        }
+        const int table = lua_gettop(L);
+        for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+        {
+            ++all;
+        }
+        mOut.WriteU8(TableTag);
+        mOut.WriteU32(list);
+        mOut.WriteU32(all - list);
+        Remember(list);
+        return true;
+    }
+
+    bool NewFunction()
+    {
+        if (mPlaces.empty())
+        {
+            mPlaces = VeskNames::FindPlaces(L);
+        }
+        const LuaClosures::Code* code = LuaClosures::GetCode(L, -1);
+        const auto found = mPlaces.find(code);
+        if (found == mPlaces.end())
+        {
+            mOut.WriteU8(LostTag);
+            return false;
+        }
+        const VeskNames::Place& place = found->second;
+        mOut.WriteU8(FunctionTag);
+        Text(place.outer);
+        mOut.WriteU32(uint32_t(place.way.size()));
+        mOut.WriteArray(place.way.data(), place.way.size());
+        mOut.WriteU32(LuaClosures::GetChecksum(code));
+        Remember(0);
+        return true;
+    }
+
+    void Remember(uint32_t list)
+    {
+        mNumbers.emplace(lua_topointer(L, -1), uint32_t(mLists.size()));
+        mLists.push_back(list);
+        lua_pushvalue(L, -1);
+        lua_rawseti(L, mObjects, int(mLists.size()));
+    }
+
+    /// Its first entries are a list, without keys.
+    void Table(uint32_t list, bool isGlobals)
+    {
+        const int table = lua_gettop(L);
+        if (!lua_getmetatable(L, table))
+        {
+            lua_pushnil(L);
+        }
+        Value();
+        lua_pop(L, 1);
+        for (uint32_t i = 1; i <= list; ++i)
+        {
+            lua_rawgeti(L, table, int(i));
+            Value();
+            lua_pop(L, 1);
+        }
+
+        const auto isOwn = [&](const VeskKey& key) {
+            return isGlobals && key.rank == VeskKey::Text && VeskNames::IsOwnGlobal(L, key.text);
+        };
+        std::vector<VeskKey> keys;
+        ReadKeys(L, table, keys, KeysWithoutOrder::LeftOut);
+        for (const VeskKey& key : keys)
+        {
+            const bool isInList = key.rank == VeskKey::Number && key.number >= 1 && key.number <= list &&
+                                  key.number == uint32_t(key.number);
+            if (!isInList && !isOwn(key))
             {
-                mOut.WriteU8(MetatableTag);
+                Entry(table, key);
+            }
+        }
+        for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+        {
+            if (!VeskKey::HasOrder(L, -2)) // no script can walk over these, so any order will do
+            {
+                lua_pushvalue(L, -2);
+                Value();
+                lua_pop(L, 1);
+                Value();
+            }
+        }
+
+        VeskNames::PushFirstKeys(L);
+        ReadKeys(L, lua_gettop(L), keys, KeysWithoutOrder::LeftOut);
+        for (const VeskKey& key : keys)
+        {
+            key.Push(L);
+            lua_rawget(L, table);
+            const bool isGone = lua_isnil(L, -1);
+            lua_pop(L, 1);
+            if (isGone && !isOwn(key))
+            {
+                Entry(table, key);
+            }
+        }
+        lua_pop(L, 1);
+        mOut.WriteU8(EndTag);
+    }
+
+    void Entry(int table, const VeskKey& key)
+    {
+        key.Push(L);
+        Value();
+        lua_rawget(L, table);
+        Value();
+        lua_pop(L, 1);
+    }
+
+    /// The local variables that it uses. Several functions may share one.
+    void Function()
+    {
+        const int function = lua_gettop(L);
+        for (int i = 1; const char* name = lua_getupvalue(L, function, i); ++i)
+        {
+            Text(name);
+            const auto [known, isNew] =
+                mVariables.emplace(LuaClosures::GetVariable(L, function, i), uint32_t(mVariables.size()));
+            mOut.WriteU32(known->second);
+            if (isNew)
+            {
                 Value();
             }
             lua_pop(L, 1);
         }
-        std::vector<TableKey> keys;
-        ReadKeys(L, lua_gettop(L), keys, Unordered::LeftOut);
-        for (const TableKey& key : keys)
-        {
-            Count(0);
-            if (globals && (key.rank != 1 || IsOwnGlobal(L, key.text)))
-            {
-                continue;
-            }
-            PushKey(L, key);
-            lua_pushvalue(L, -1);
-            lua_rawget(L, -3);
-            Entry();
-            lua_pop(L, 2);
-        }
-        lua_pushnil(L);
-        while (lua_next(L, -2))
-        {
-            if (!globals && lua_istable(L, -2)) // no script can walk over these, so any order will do
-            {
-                Entry();
-            }
-            lua_pop(L, 1);
-        }
-        mOut.WriteU8(EndTag);
-    }
-
-    /// The key and the value on top of the stack; leaves them there.
-    void Entry()
-    {
-        if (!CanSave())
-        {
-            return;
-        }
-        lua_pushvalue(L, -2);
-        if (CanSave())
-        {
-            Value();
-            lua_pop(L, 1);
-            Value();
-        }
-        else
-        {
-            lua_pop(L, 1);
-        }
+        mOut.WriteString(std::string_view());
+        lua_getfenv(L, function);
+        Value();
+        lua_pop(L, 1);
     }
 
     lua_State* L;
     Vesk& mVesk;
     ByteStreamAdapter& mOut;
-    const void* mGlobals;
-    int mDepth = 0;
+    int mObjects;                 // on the stack: all tables and functions in the order of their numbers
+    std::vector<uint32_t> mLists; // for each of them, how many entries it has as a list
+    std::unordered_map<const void*, uint32_t> mNumbers, mVariables;
+    VeskNames::Places mPlaces;
     size_t mSize = 0;
-    std::map<const void*, uint32_t> mTables;
 };
 
-/// Tables that the files have made stay the same objects, wherever they were when the game was saved, so that
-/// functions in them and in other variables find them; only their data is replaced.
 class Loader
 {
 public:
     Loader(lua_State* L, Vesk& vesk, ByteStreamAdapter& in) : L(L), mVesk(vesk), mIn(in)
     {
-        lua_newtable(L); // all tables in order of reading
-        mTables = lua_gettop(L);
-    }
-
-    void Globals()
-    {
+        lua_newtable(L);
+        mObjects = lua_gettop(L);
+        lua_newtable(L);
+        mValues = lua_gettop(L);
         lua_pushvalue(L, LUA_GLOBALSINDEX);
-        Entries(true);
+        Remember({.isFromFiles = true});
         lua_pop(L, 1);
     }
 
-    void Upvalues()
+    std::vector<LuaConfig::RefFunction> Rules()
     {
-        for (;;)
+        std::vector<LuaConfig::RefFunction> rules(mIn.ReadCount(1));
+        for (LuaConfig::RefFunction& rule : rules)
         {
-            std::string path, name;
-            mIn.ReadString(path);
-            if (path.empty())
+            Value();
+            rule = LuaConfig::CreateRefFunction(L, lua_gettop(L));
+            lua_pop(L, 1);
+        }
+        return rules;
+    }
+
+    void Objects()
+    {
+        for (size_t i = 0; i < mDescriptions.size(); ++i)
+        {
+            const Description object = mDescriptions[i];
+            lua_rawgeti(L, mObjects, int(i) + 1);
+            if (object.isFunction)
             {
-                return;
+                Function(uint32_t(i));
             }
-            const uint32_t place = std::min(mIn.ReadU32(), 255u);
-            mIn.ReadString(name);
-            // Functions of the program have variables without a name, which hold addresses.
-            const bool found = VeskInternal::PushFunction(L, path) && !lua_iscfunction(L, -1);
-            const char* present = found ? lua_getupvalue(L, -1, int(place)) : nullptr;
-            const bool same = present && name == present;
-            if (!present)
+            else
             {
-                lua_pushnil(L);
-            }
-            Value(mIn.ReadU8()); // takes the old value's place
-            if (!same || !lua_setupvalue(L, -2, int(place)))
-            {
-                lua_pop(L, 1);
+                Table(object, i == 0);
             }
             lua_pop(L, 1);
         }
+        Variables();
     }
 
 private:
-    [[noreturn]] static void Refuse()
+    struct Description
     {
-        throw Chunky::Exception("the state of the mission script is damaged", Chunky::Exception::BadData);
-    }
+        bool isFunction = false;
+        bool isFromFiles = false;
+        uint32_t list = 0, others = 0; // entries of a new table
+    };
 
-    /// Replaces the old value on top of the stack.
-    void Value(uint8_t tag)
+    /// A function's local variable, by the number that all functions share which use it.
+    struct Use
     {
-        if (tag == OtherTableTag && !FindOriginName(L).empty())
+        uint32_t function;
+        int place;
+        uint32_t variable;
+    };
+
+    bool Value() { return Value(mIn.ReadU8()); }
+
+    /// Pushes what it reads. False when it is lost: nil stands in its place.
+    bool Value(uint8_t tag)
+    {
+        luax_work(L);
+        if (PushPlainValue(L, mVesk, mIn, tag))
         {
-            lua_pop(L, 1);
-            lua_pushnil(L);
+            return true;
         }
-        if (tag == TableTag || tag == OtherTableTag) // the first one is of older saved games
-        {
-            return Table();
-        }
-        if (tag == OriginTag)
-        {
-            Origin();
-            return lua_remove(L, lua_isfunction(L, -1) ? -2 : -1); // these may be other files
-        }
-        lua_pop(L, 1);
         switch (tag)
         {
-        case OriginTableTag:
-            Origin();
-            Table();
-            break;
-        case NumberTag:
-            lua_pushnumber(L, std::bit_cast<double>(mIn.ReadU64()));
-            break;
-        case TextTag:
+        case NilTag:
+        case LostTag:
+            lua_pushnil(L);
+            return tag == NilTag;
+        case OwnTag:
+            return VeskNames::Push(L, Text());
+        case KnownTag:
+            return Known(mIn.ReadU32());
+        case TableTag:
+            NewTable();
+            return true;
+        case NamedTableTag:
+            NamedTable(Text());
+            return true;
+        case NamedFunctionTag:
         {
-            std::string text;
-            mIn.ReadString(text);
-            lua_pushlstring(L, text.data(), text.size());
-            break;
+            VeskNames::Push(L, Text());
+            const bool isThere = LuaClosures::GetCode(L, -1);
+            return Remember(isThere, true);
         }
-        case FalseTag:
-            lua_pushboolean(L, 0);
-            break;
-        case TrueTag:
-            lua_pushboolean(L, 1);
-            break;
-        case KnownTableTag:
-            lua_rawgeti(L, mTables, int(std::min(mIn.ReadU32(), 0x7FFFFFFEu)) + 1);
-            if (!lua_istable(L, -1))
-            {
-                Refuse();
-            }
-            break;
-        case GlobalsTag:
-            lua_pushvalue(L, LUA_GLOBALSINDEX);
-            break;
-        case ObjectTag:
-        {
-            const uint8_t kind = mIn.ReadU8();
-            lua_pushlightuserdata(L, LuaHandle::Make(LuaHandle::Kind(kind), mIn.ReadU32()));
-            break;
-        }
-        case NamedTag:
-            Named();
-            break;
+        case FunctionTag:
+            return Remember(NewFunction(), false);
         default:
             Refuse();
         }
     }
 
-    void Origin()
+    std::string Text()
     {
-        std::string name;
-        mIn.ReadString(name);
-        lua_pushlstring(L, name.data(), name.size());
-        LookUpOrigin(L);
+        std::string text;
+        mIn.ReadString(text);
+        return text;
     }
 
-    void Named()
+    bool Known(uint32_t number)
     {
-        using namespace LuaBinding;
-        const uint8_t kind = mIn.ReadU8();
-        std::string name;
-        mIn.ReadString(name);
-        if (kind == LuaHandle::EGroupHandle)
-        {
-            ParmTraits<EGroup*>::Push(mVesk.GetEGroupManager()->CreateGroup(name.c_str()), L);
-        }
-        else if (kind == LuaHandle::SGroupHandle)
-        {
-            ParmTraits<SGroup*>::Push(mVesk.GetSGroupManager()->CreateGroup(name.c_str()), L);
-        }
-        else
-        {
-            ParmTraits<const MarkerObj*>::Push(mVesk.GetMarkerManager()->FindMarker(name.c_str()), L);
-        }
-    }
-
-    void Table()
-    {
-        if (++mDepth > MaxDepth || LuaConfig::FromState(L)->GetData().memory > 2 * MaxStateSize)
+        if (number >= mDescriptions.size())
         {
             Refuse();
         }
-        if (!lua_istable(L, -1))
+        lua_rawgeti(L, mObjects, int(number) + 1);
+        if (lua_toboolean(L, -1))
+        {
+            return true;
+        }
+        lua_pop(L, 1);
+        lua_pushnil(L);
+        return false;
+    }
+
+    /// With room for all entries from the beginning: a table that grows can be made to take minutes.
+    void NewTable()
+    {
+        constexpr uint64_t bytesForPlace = 16, bytesForOther = 40;
+        const uint32_t list = mIn.ReadU32(), others = mIn.ReadU32();
+        mExpected += uint64_t(list) + others;
+        const uint64_t memory = LuaConfig::FromState(L)->GetData().memory;
+        if (mExpected > mIn.GetRemaining() ||
+            memory + bytesForPlace * list + bytesForOther * others > 2 * MaxSize)
+        {
+            Refuse();
+        }
+        lua_createtable(L, int(list), int(others));
+        Remember({.list = list, .others = others});
+    }
+
+    /// One that only another mission's files have made is made anew.
+    void NamedTable(const std::string& name)
+    {
+        if (VeskNames::IsOwn(name))
+        {
+            Refuse();
+        }
+        if (!VeskNames::Push(L, name) || !lua_istable(L, -1))
         {
             lua_pop(L, 1);
             lua_newtable(L);
         }
-        lua_pushvalue(L, -1);
-        lua_rawseti(L, mTables, ++mTableCount);
-        Entries(false);
-        --mDepth;
+        Remember({.isFromFiles = true});
     }
 
-    /// Fills the table on top of the stack.
-    void Entries(bool globals)
+    /// Pushes it, or nil and false.
+    bool NewFunction()
     {
-        luaL_checkstack(L, 10, "too many nested tables");
-        const int table = lua_gettop(L);
-        lua_newtable(L); // what was there, for the tables in it
-        const int old = lua_gettop(L);
-        Empty(table, old, globals);
-        for (uint8_t tag = mIn.ReadU8(); tag != EndTag; tag = mIn.ReadU8())
+        VeskNames::Place place{Text(), {}};
+        place.way.resize(mIn.ReadCount(sizeof(uint32_t)));
+        mIn.ReadArray(place.way.data(), place.way.size());
+        const uint32_t checksum = mIn.ReadU32();
+        const LuaClosures::Code* code = VeskNames::FindCode(L, place);
+        if (code && LuaClosures::GetChecksum(code) == checksum && LuaClosures::Push(L, code))
         {
+            return true;
+        }
+        lua_pushnil(L);
+        return false;
+    }
+
+    /// Remembers what is on top of the stack. False and nil when it is no function that can take variables.
+    bool Remember(bool isThere, bool isFromFiles)
+    {
+        if (!isThere)
+        {
+            lua_pop(L, 1);
+            lua_pushboolean(L, 0);
+        }
+        Remember({.isFunction = true, .isFromFiles = isFromFiles});
+        if (!isThere)
+        {
+            lua_pop(L, 1);
             lua_pushnil(L);
-            if (tag == MetatableTag)
-            {
-                Value(mIn.ReadU8());
-                Metatable(table);
-                continue;
-            }
-            Value(tag);
-            const bool usable =
-                !lua_isnil(L, -1) && !(lua_isnumber(L, -1) && lua_tonumber(L, -1) != lua_tonumber(L, -1));
-            if (!usable)
-            {
-                lua_pushnil(L);
-            }
-            else
-            {
-                lua_pushvalue(L, -1);
-                lua_rawget(L, old);
-            }
-            Value(mIn.ReadU8());
-            const bool own = globals && lua_type(L, -2) == LUA_TSTRING && IsOwnGlobal(L, lua_tostring(L, -2));
-            if (usable && !own && !lua_isnil(L, -1))
-            {
-                lua_rawset(L, table);
-            }
-            else
-            {
-                lua_pop(L, 2);
-            }
         }
-        lua_pop(L, 1);
+        return isThere;
     }
 
-    /// Takes it from the stack. A table that the files have given one keeps that.
-    void Metatable(int table)
+    void Remember(const Description& object)
     {
-        if (lua_getmetatable(L, table))
+        if (LuaConfig::FromState(L)->GetData().memory > 2 * MaxSize)
         {
-            lua_pop(L, 2);
+            Refuse();
         }
-        else if (lua_istable(L, -1))
+        mDescriptions.push_back(object);
+        lua_pushvalue(L, -1);
+        lua_rawseti(L, mObjects, int(mDescriptions.size()));
+    }
+
+    /// What was lost leaves the table of a file as it is.
+    void Table(const Description& object, bool isGlobals)
+    {
+        const int table = lua_gettop(L);
+        mExpected -= uint64_t(object.list) + object.others;
+        if (Value() && (lua_istable(L, -1) || lua_isnil(L, -1)))
         {
             lua_setmetatable(L, table);
         }
@@ -832,184 +543,194 @@ private:
         {
             lua_pop(L, 1);
         }
+        for (uint32_t i = 1; i <= object.list; ++i)
+        {
+            Value();
+            lua_rawseti(L, table, int(i));
+        }
+        size_t keys = 0;
+        for (uint8_t tag = mIn.ReadU8(); tag != EndTag; tag = mIn.ReadU8())
+        {
+            const bool hasKey =
+                Value(tag) && !lua_isnil(L, -1) && lua_rawequal(L, -1, -1); // not a number's opposite
+            const bool hasValue = Value();
+            const bool isOwn =
+                isGlobals && lua_type(L, -2) == LUA_TSTRING && VeskNames::IsOwnGlobal(L, lua_tostring(L, -2));
+            if (!hasKey || !hasValue || isOwn)
+            {
+                lua_pop(L, 2);
+            }
+            else if (object.isFromFiles)
+            {
+                luax_fill(L, table, keys);
+            }
+            else if (++keys > object.others)
+            {
+                Refuse();
+            }
+            else
+            {
+                lua_rawset(L, table);
+            }
+        }
     }
 
-    /// Moves all data out; functions stay.
-    void Empty(int table, int old, bool globals)
+    void Function(uint32_t number)
     {
-        lua_pushnil(L);
-        while (lua_next(L, table))
+        const int function = lua_gettop(L);
+        const bool isThere = lua_isfunction(L, function);
+        int place = 1;
+        for (std::string name = Text(); !name.empty(); name = Text(), ++place)
         {
-            const bool isOwn =
-                globals && (lua_type(L, -2) != LUA_TSTRING || IsOwnGlobal(L, lua_tostring(L, -2)));
-            if (!lua_isfunction(L, -1) && !isOwn)
+            const uint32_t variable = mIn.ReadU32();
+            if (variable == mIsFound.size())
             {
-                lua_pushvalue(L, -2);
-                lua_pushvalue(L, -2);
-                lua_rawset(L, old);
-                lua_pushvalue(L, -2);
-                lua_pushnil(L);
-                lua_rawset(L, table); // allowed during a walk: the entry exists
+                mIsFound.push_back(Value());
+                lua_rawseti(L, mValues, int(variable) + 1);
             }
-            lua_pop(L, 1);
+            else if (variable > mIsFound.size())
+            {
+                Refuse();
+            }
+            const char* present = isThere ? lua_getupvalue(L, function, place) : nullptr;
+            if (present && name == present)
+            {
+                mUses.push_back({number, place, variable});
+            }
+            lua_settop(L, function);
+        }
+        if (Value() && lua_istable(L, -1) && isThere)
+        {
+            lua_setfenv(L, function);
+        }
+        lua_settop(L, function);
+    }
+
+    /// Functions of the files share their variables already, also with functions that no saved game knows.
+    /// New ones join them, or the first of their own.
+    void Variables()
+    {
+        std::vector<const Use*> keepers(mIsFound.size());
+        const auto isFromFiles = [this](const Use& use) { return mDescriptions[use.function].isFromFiles; };
+        for (const Use& use : mUses)
+        {
+            const Use*& keeper = keepers[use.variable];
+            if (!keeper || (isFromFiles(use) && !isFromFiles(*keeper)))
+            {
+                keeper = &use;
+            }
+        }
+        lua_gc(L, LUA_GCCOLLECT, 0);
+        for (const Use& use : mUses)
+        {
+            const Use& keeper = *keepers[use.variable];
+            if (isFromFiles(use) || &use == &keeper)
+            {
+                continue;
+            }
+            lua_rawgeti(L, mObjects, int(use.function) + 1);
+            lua_rawgeti(L, mObjects, int(keeper.function) + 1);
+            LuaClosures::Share(L, -2, use.place, -1, keeper.place);
+            lua_pop(L, 2);
+        }
+        for (const Use& use : mUses)
+        {
+            if (mIsFound[use.variable] && (isFromFiles(use) || &use == keepers[use.variable]))
+            {
+                lua_rawgeti(L, mObjects, int(use.function) + 1);
+                lua_rawgeti(L, mValues, int(use.variable) + 1);
+                lua_setupvalue(L, -2, use.place);
+                lua_pop(L, 1);
+            }
         }
     }
 
     lua_State* L;
     Vesk& mVesk;
     ByteStreamAdapter& mIn;
-    int mTables;
-    int mTableCount = 0;
-    int mDepth = 0;
+    int mObjects,
+        mValues; // on the stack: all tables and functions, false for what is lost; values of variables
+    std::vector<Description> mDescriptions;
+    std::vector<bool> mIsFound; // for each variable
+    std::vector<Use> mUses;
+    uint64_t mExpected = 0; // entries of tables that were described and not read yet
 };
 
-/// The table on top of the stack has functions or a metatable. Others are as good when they are made anew.
-bool HoldsCode(lua_State* L)
+void PushNamed(lua_State* L, Vesk& vesk, uint8_t kind, const std::string& name)
 {
-    if (lua_getmetatable(L, -1))
+    using namespace LuaBinding;
+    if (kind == LuaHandle::EGroupHandle)
     {
-        lua_pop(L, 1);
+        ParmTraits<EGroup*>::Push(vesk.GetEGroupManager()->CreateGroup(name.c_str()), L);
+    }
+    else if (kind == LuaHandle::SGroupHandle)
+    {
+        ParmTraits<SGroup*>::Push(vesk.GetSGroupManager()->CreateGroup(name.c_str()), L);
+    }
+    else
+    {
+        ParmTraits<const MarkerObj*>::Push(vesk.GetMarkerManager()->FindMarker(name.c_str()), L);
+    }
+}
+}
+
+void VeskState::Refuse()
+{
+    throw Chunky::Exception("the state of the mission script is damaged", Chunky::Exception::BadData);
+}
+
+bool VeskState::PushPlainValue(lua_State* L, Vesk& vesk, ByteStreamAdapter& in, uint8_t tag)
+{
+    switch (tag)
+    {
+    case NumberTag:
+        lua_pushnumber(L, std::bit_cast<double>(in.ReadU64()));
+        return true;
+    case TextTag:
+    {
+        std::string text;
+        in.ReadString(text);
+        lua_pushlstring(L, text.data(), text.size());
         return true;
     }
-    lua_pushnil(L);
-    while (lua_next(L, -2))
+    case FalseTag:
+    case TrueTag:
+        lua_pushboolean(L, tag == TrueTag);
+        return true;
+    case ObjectTag:
     {
-        const bool isFunction = lua_isfunction(L, -1);
-        lua_pop(L, 1);
-        if (isFunction)
-        {
-            lua_pop(L, 1);
-            return true;
-        }
+        const uint8_t kind = in.ReadU8();
+        lua_pushlightuserdata(L, LuaHandle::Make(LuaHandle::Kind(kind), in.ReadU32()));
+        return true;
     }
-    return false;
-}
-}
-
-void VeskInternal::MakeDeterministic(LuaConfig& state, SimManager&)
-{
-    LuaBinding::StaticBind(state, Replacements, std::size(Replacements));
-    state.RunString(Closing, false);
-}
-
-void VeskInternal::MarkOwnGlobals(lua_State* L)
-{
-    lua_newtable(L);
-    lua_pushnil(L);
-    while (lua_next(L, LUA_GLOBALSINDEX))
+    case NamedTag:
     {
-        lua_pop(L, 1);
-        lua_pushvalue(L, -1);
-        lua_pushboolean(L, 1);
-        lua_rawset(L, -4);
+        const uint8_t kind = in.ReadU8();
+        std::string name;
+        in.ReadString(name);
+        PushNamed(L, vesk, kind, name);
+        return true;
     }
-    lua_setfield(L, LUA_REGISTRYINDEX, OwnGlobals);
-    NameOrigins(L);
-}
-
-/// The registry gets a table that leads from each function, and each table with functions, to its name and
-/// from there back.
-void VeskInternal::NameOrigins(lua_State* L)
-{
-    const LuaStackGuard guard(L);
-    lua_newtable(L);
-    const int origins = lua_gettop(L);
-    const auto name = [&](const std::string& path) {
-        lua_pushvalue(L, -1);
-        lua_rawget(L, origins);
-        const bool hasName = !lua_isnil(L, -1);
-        lua_pop(L, 1);
-        if (!hasName && (lua_isfunction(L, -1) || HoldsCode(L)))
-        {
-            lua_pushvalue(L, -1);
-            lua_pushlstring(L, path.data(), path.size());
-            lua_rawset(L, origins);
-            lua_pushlstring(L, path.data(), path.size());
-            lua_pushvalue(L, -2);
-            lua_rawset(L, origins);
-        }
+    default:
         return false;
-    };
-    ObjectWalk(L).RunGlobals(name); // these names mean the same in other files, too
-    ObjectWalk(L).Run(name);
-    lua_setfield(L, LUA_REGISTRYINDEX, Origins);
+    }
 }
 
-void VeskInternal::SaveGlobals(lua_State* L, Vesk& vesk, ByteStreamAdapter& out)
+size_t VeskState::Save(lua_State* L, Vesk& vesk, const std::vector<LuaConfig::RefFunction>& rules,
+                       ByteStreamAdapter& out)
 {
     const LuaStackGuard guard(L);
     Saver saver(L, vesk, out);
-    saver.Globals();
-    saver.Upvalues();
+    const size_t lost = saver.Rules(rules);
+    saver.Objects();
+    return lost;
 }
 
-void VeskInternal::LoadGlobals(lua_State* L, Vesk& vesk, ByteStreamAdapter& in)
+std::vector<LuaConfig::RefFunction> VeskState::Load(lua_State* L, Vesk& vesk, ByteStreamAdapter& in)
 {
     const LuaStackGuard guard(L);
     Loader loader(L, vesk, in);
-    loader.Globals();
-    loader.Upvalues();
-}
-
-std::vector<std::string> VeskInternal::FindFunctionNames(lua_State* L,
-                                                         const std::vector<LuaConfig::RefFunction>& functions)
-{
-    const LuaStackGuard guard(L);
-    std::multimap<const void*, size_t> wanted;
-    for (size_t i = 0; i < functions.size(); ++i)
-    {
-        luax_getref(L, functions[i]);
-        wanted.emplace(lua_topointer(L, -1), i);
-        lua_pop(L, 1);
-    }
-    std::vector<std::string> names(functions.size());
-    ObjectWalk(L).Run([&](const std::string& path) {
-        const auto [begin, end] = wanted.equal_range(lua_topointer(L, -1));
-        for (auto function = begin; function != end; ++function)
-        {
-            names[function->second] = path;
-        }
-        wanted.erase(begin, end);
-        return wanted.empty();
-    });
-    return names;
-}
-
-bool VeskInternal::PushFunction(lua_State* L, const std::string& name)
-{
-    lua_pushvalue(L, LUA_GLOBALSINDEX);
-    char step = '.';
-    for (size_t at = 0; at <= name.size();)
-    {
-        const size_t end = std::min(name.find_first_of(Steps, at), name.size());
-        const std::string part = name.substr(at, end - at);
-        if (step == '.' && lua_istable(L, -1))
-        {
-            lua_pushlstring(L, part.data(), part.size());
-            lua_rawget(L, -2);
-            lua_remove(L, -2);
-        }
-        else if (step == '#' && lua_istable(L, -1))
-        {
-            lua_rawgeti(L, -1, std::atoi(part.c_str()));
-            lua_remove(L, -2);
-        }
-        else if (step == '^' && lua_isfunction(L, -1))
-        {
-            EnterUpvalue(L, part);
-        }
-        else
-        {
-            break;
-        }
-        step = end < name.size() ? name[end] : '\0';
-        at = end + 1;
-    }
-    if (step == '\0' && lua_isfunction(L, -1))
-    {
-        return true;
-    }
-    lua_pop(L, 1);
-    lua_pushnil(L);
-    return false;
+    std::vector<LuaConfig::RefFunction> rules = loader.Rules();
+    loader.Objects();
+    return rules;
 }

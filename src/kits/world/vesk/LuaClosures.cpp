@@ -1,0 +1,97 @@
+#include "kits/world/vesk/LuaClosures.h"
+
+#include <string>
+#include <string_view>
+
+#include <lua.hpp>
+
+#include "kits/calc/Hash.h"
+#include "kits/fault/Assert.h"
+
+// As Lua 5.1 lays them out; GetCode compares them with what Lua tells.
+static_assert(LUA_VERSION_NUM == 501);
+
+struct LuaClosures::Code
+{
+    void* next;
+    uint8_t type, mark;
+    void* constants;
+    const uint32_t* instructions;
+    const Code* const* inner;
+    void *lines, *locals, *variableNames, *file;
+    int variableNameCount, constantCount, instructionCount, lineCount, innerCount, localCount, firstLine,
+        lastLine;
+    void* queued;
+    uint8_t variableCount, parameterCount;
+};
+
+namespace
+{
+struct Closure
+{
+    void* next;
+    uint8_t type, mark, isOurs, variableCount;
+    void *queued, *environment;
+    const LuaClosures::Code* code;
+    void* variables[1];
+};
+
+Closure* GetClosure(lua_State* L, int function)
+{
+    return static_cast<Closure*>(const_cast<void*>(lua_topointer(L, function)));
+}
+}
+
+const LuaClosures::Code* LuaClosures::GetCode(lua_State* L, int function)
+{
+    if (!lua_isfunction(L, function) || lua_iscfunction(L, function))
+    {
+        return nullptr;
+    }
+    const Code* code = GetClosure(L, function)->code;
+    lua_Debug told;
+    lua_pushvalue(L, function);
+    lua_getinfo(L, ">Su", &told);
+    Assert(code->firstLine == told.linedefined && code->variableCount == told.nups);
+    return code;
+}
+
+const LuaClosures::Code* LuaClosures::GetInner(const Code* code, uint32_t place)
+{
+    return place < uint32_t(code->innerCount) ? code->inner[place] : nullptr;
+}
+
+uint32_t LuaClosures::GetChecksum(const Code* code)
+{
+    return Crc32Update(code->variableCount, code->instructions,
+                       size_t(code->instructionCount) * sizeof *code->instructions);
+}
+
+const void* LuaClosures::GetVariable(lua_State* L, int function, int place)
+{
+    return GetClosure(L, function)->variables[place - 1];
+}
+
+/// Lua makes a function with as many variables, which then gets the code.
+bool LuaClosures::Push(lua_State* L, const Code* code)
+{
+    std::string names;
+    for (int i = 0; i < code->variableCount; ++i)
+    {
+        names += (i > 0 ? ",v" : "v") + std::to_string(i);
+    }
+    const std::string text = names.empty() ? "return function() end"
+                                           : "local " + names + " return function() return " + names + " end";
+    if (luaL_loadbuffer(L, text.data(), text.size(), "=variables") != 0 || lua_pcall(L, 0, 1, 0) != 0)
+    {
+        lua_pop(L, 1);
+        return false;
+    }
+    GetClosure(L, -1)->code = code;
+    return true;
+}
+
+void LuaClosures::Share(lua_State* L, int function, int place, int other, int otherPlace)
+{
+    GetClosure(L, function)->variables[place - 1] = GetClosure(L, other)->variables[otherPlace - 1];
+}

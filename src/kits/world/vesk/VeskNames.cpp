@@ -1,0 +1,342 @@
+#include "kits/world/vesk/VeskNames.h"
+
+#include <cmath>
+#include <set>
+
+#include "kits/script/LuaSandbox.h"
+#include "kits/script/LuaState.h"
+#include "kits/world/vesk/VeskInternal.h"
+#include "kits/world/vesk/VeskTables.h"
+
+namespace
+{
+// In the registry:
+constexpr const char* OwnGlobals = "vesk own globals"; // set of names
+constexpr const char* Names = "vesk names";            // from an object to its name and back
+constexpr const char* FirstKeys = "vesk first keys";   // from a table with a name to a set of keys
+
+constexpr const char* Steps = ".#^"; // to a text, a number and a local variable
+constexpr int MaxDepth = 100;        // of named tables and functions inside each other
+constexpr size_t MaxNameLength = 1000;
+
+/// Walks all tables and functions that the globals lead to, and calls found(path) with each on top of the
+/// stack.
+class ObjectWalk
+{
+public:
+    enum Reach
+    {
+        GlobalsOnly,
+        Scripts,   // through tables and the local variables that functions use
+        Everything // also through metatables and environments, and what belongs to the program
+    };
+
+    ObjectWalk(lua_State* L, Reach reach)
+        : L(L), mReach(reach), mMaxDepth(reach == GlobalsOnly ? 1 : MaxDepth)
+    {}
+
+    template<class F> void Run(const std::vector<LuaConfig::RefFunction>& rules, F&& found)
+    {
+        lua_pushvalue(L, LUA_GLOBALSINDEX);
+        mSeen.insert(lua_topointer(L, -1));
+        WalkTable("", found);
+        lua_pop(L, 1);
+        for (size_t i = 0; mReach == Everything && i < rules.size(); ++i)
+        {
+            luax_getref(L, rules[i]);
+            Walk("#" + std::to_string(i), found);
+            lua_pop(L, 1);
+        }
+    }
+
+private:
+    /// What is on top of the stack; leaves it there.
+    template<class F> void Walk(const std::string& path, F& found)
+    {
+        const bool isObject = lua_istable(L, -1) || lua_isfunction(L, -1);
+        if (!isObject || (lua_iscfunction(L, -1) && mReach != Everything) || mDepth >= mMaxDepth ||
+            path.size() > MaxNameLength || !mSeen.insert(lua_topointer(L, -1)).second)
+        {
+            return;
+        }
+        luaL_checkstack(L, LUA_MINSTACK, "too many nested tables");
+        ++mDepth;
+        found(path);
+        if (lua_istable(L, -1))
+        {
+            WalkTable(path, found);
+        }
+        else if (!lua_iscfunction(L, -1))
+        {
+            WalkVariables(path, found);
+        }
+        --mDepth;
+    }
+
+    template<class F> void WalkVariables(const std::string& path, F& found)
+    {
+        for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
+        {
+            Walk(path + "^" + name, found);
+            lua_pop(L, 1);
+        }
+        if (mReach == Everything)
+        {
+            lua_getfenv(L, -1);
+            Walk(path + "^(environment)", found);
+            lua_pop(L, 1);
+        }
+    }
+
+    template<class F> void WalkTable(const std::string& path, F& found)
+    {
+        std::vector<VeskKey> keys;
+        ReadKeys(L, lua_gettop(L), keys, KeysWithoutOrder::LeftOut);
+        for (size_t i = 0; i < keys.size(); ++i)
+        {
+            const VeskKey& key = keys[i];
+            std::string name = path.empty() ? GetGlobalName(key) : path + GetStep(key);
+            if (name.size() == path.size())
+            {
+                if (mReach != Everything)
+                {
+                    continue;
+                }
+                name += "^(" + std::to_string(i) + ")"; // 2.5, true, "a.b"
+            }
+            key.Push(L);
+            lua_rawget(L, -2); // a metatable's code would run unprotected
+            Walk(name, found);
+            lua_pop(L, 1);
+        }
+        if (mReach == Everything && lua_getmetatable(L, -1))
+        {
+            Walk(path + "^(metatable)", found);
+            lua_pop(L, 1);
+        }
+    }
+
+    std::string GetGlobalName(const VeskKey& key) const
+    {
+        const std::string step = key.rank == VeskKey::Text ? GetStep(key) : "";
+        const bool isOwn = !step.empty() && VeskNames::IsOwnGlobal(L, key.text);
+        if (isOwn)
+        {
+            return mReach == Everything ? "^" + step.substr(1) : "";
+        }
+        return step.empty() ? "" : step.substr(1);
+    }
+
+    /// Empty for a key that no path can hold.
+    static std::string GetStep(const VeskKey& key)
+    {
+        if (key.rank == VeskKey::Number && std::abs(key.number) < 1e9 && key.number == std::floor(key.number))
+        {
+            return "#" + std::to_string(int(key.number));
+        }
+        const bool isName = key.rank == VeskKey::Text && !key.text.empty() &&
+                            key.text.size() <= MaxNameLength &&
+                            key.text.find_first_of(Steps) == key.text.npos;
+        return isName ? "." + std::string(key.text) : "";
+    }
+
+    lua_State* L;
+    Reach mReach;
+    int mMaxDepth, mDepth = 0;
+    std::set<const void*> mSeen;
+};
+
+/// The table on top of the stack has functions or a metatable. Others are as good when they are made anew.
+bool HoldsCode(lua_State* L)
+{
+    if (lua_getmetatable(L, -1))
+    {
+        lua_pop(L, 1);
+        return true;
+    }
+    const LuaStackGuard guard(L);
+    const int table = lua_gettop(L);
+    for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+    {
+        if (lua_isfunction(L, -1))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Replaces the key on top of the stack by what the registry's table holds for it.
+void LookUp(lua_State* L, const char* registry)
+{
+    lua_getfield(L, LUA_REGISTRYINDEX, registry);
+    if (!lua_istable(L, -1))
+    {
+        lua_remove(L, -2);
+        return;
+    }
+    lua_insert(L, -2);
+    lua_rawget(L, -2);
+    lua_remove(L, -2);
+}
+
+/// Enters the keys of the table on top of the stack.
+void KeepKeys(lua_State* L, int firstKeys)
+{
+    const int table = lua_gettop(L);
+    lua_pushvalue(L, table);
+    lua_newtable(L);
+    for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+    {
+        lua_pushvalue(L, -2);
+        lua_pushboolean(L, 1);
+        lua_rawset(L, -5);
+    }
+    lua_rawset(L, firstKeys);
+}
+}
+
+void VeskInternal::MarkOwnGlobals(lua_State* L)
+{
+    const LuaStackGuard guard(L);
+    lua_newtable(L);
+    for (lua_pushnil(L); luax_next(L, LUA_GLOBALSINDEX); lua_pop(L, 1))
+    {
+        lua_pushvalue(L, -2);
+        lua_pushboolean(L, 1);
+        lua_rawset(L, -5);
+    }
+    lua_setfield(L, LUA_REGISTRYINDEX, OwnGlobals);
+    VeskNames::Give(L, {});
+}
+
+bool VeskNames::IsOwnGlobal(lua_State* L, std::string_view name)
+{
+    if (LuaConfig::FromState(L)->GetData().ownGlobals.count(std::string(name)) > 0) // of a library
+    {
+        return true;
+    }
+    lua_pushlstring(L, name.data(), name.size());
+    LookUp(L, OwnGlobals);
+    const bool isOwn = !lua_isnil(L, -1);
+    lua_pop(L, 1);
+    return isOwn;
+}
+
+void VeskNames::Give(lua_State* L, const std::vector<LuaConfig::RefFunction>& rules)
+{
+    const LuaStackGuard guard(L);
+    lua_newtable(L);
+    const int names = lua_gettop(L);
+    lua_newtable(L);
+    const int firstKeys = lua_gettop(L);
+    const auto name = [&](const std::string& path) {
+        lua_pushvalue(L, -1);
+        lua_rawget(L, names);
+        const bool hasName = !lua_isnil(L, -1);
+        lua_pop(L, 1);
+        if (hasName || !(lua_isfunction(L, -1) || IsOwn(path) || HoldsCode(L)))
+        {
+            return;
+        }
+        lua_pushvalue(L, -1);
+        lua_pushlstring(L, path.data(), path.size());
+        lua_rawset(L, names);
+        lua_pushlstring(L, path.data(), path.size());
+        lua_pushvalue(L, -2);
+        lua_rawset(L, names);
+        if (lua_istable(L, -1) && !IsOwn(path))
+        {
+            KeepKeys(L, firstKeys);
+        }
+    };
+    ObjectWalk(L, ObjectWalk::GlobalsOnly).Run(rules, name); // these names mean the same in other files, too
+    ObjectWalk(L, ObjectWalk::Scripts).Run(rules, name);
+    ObjectWalk(L, ObjectWalk::Everything).Run(rules, name);
+    lua_pushvalue(L, LUA_GLOBALSINDEX);
+    KeepKeys(L, firstKeys);
+    lua_pop(L, 1);
+    lua_setfield(L, LUA_REGISTRYINDEX, FirstKeys);
+    lua_setfield(L, LUA_REGISTRYINDEX, Names);
+}
+
+std::string VeskNames::Find(lua_State* L)
+{
+    lua_pushvalue(L, -1);
+    LookUp(L, Names);
+    size_t length = 0;
+    const char* name = lua_tolstring(L, -1, &length);
+    const std::string result(name ? name : "", length);
+    lua_pop(L, 1);
+    return result;
+}
+
+bool VeskNames::Push(lua_State* L, std::string_view name)
+{
+    lua_pushlstring(L, name.data(), name.size());
+    LookUp(L, Names);
+    return !lua_isnil(L, -1);
+}
+
+void VeskNames::PushFirstKeys(lua_State* L)
+{
+    lua_pushvalue(L, -1);
+    LookUp(L, FirstKeys);
+    if (!lua_istable(L, -1))
+    {
+        lua_pop(L, 1);
+        lua_newtable(L);
+    }
+}
+
+namespace
+{
+void AddPlaces(VeskNames::Places& places, const LuaClosures::Code* outer, const VeskNames::Place& place)
+{
+    const auto isBetter = [](const VeskNames::Place& a, const VeskNames::Place& b) {
+        return a.way.size() != b.way.size() ? a.way.size() < b.way.size() : a.outer < b.outer;
+    };
+    const auto [known, isNew] = places.emplace(outer, place);
+    if (!isNew && !isBetter(place, known->second))
+    {
+        return;
+    }
+    known->second = place;
+    VeskNames::Place inner = place;
+    inner.way.push_back(0);
+    for (; const LuaClosures::Code* code = LuaClosures::GetInner(outer, inner.way.back()); ++inner.way.back())
+    {
+        AddPlaces(places, code, inner);
+    }
+}
+}
+
+VeskNames::Places VeskNames::FindPlaces(lua_State* L)
+{
+    Places places;
+    const LuaStackGuard guard(L);
+    lua_getfield(L, LUA_REGISTRYINDEX, Names);
+    const int names = lua_gettop(L);
+    for (lua_pushnil(L); luax_next(L, names); lua_pop(L, 1))
+    {
+        if (const LuaClosures::Code* code = LuaClosures::GetCode(L, -2))
+        {
+            size_t length = 0;
+            const char* name = lua_tolstring(L, -1, &length);
+            AddPlaces(places, code, {{name, length}, {}});
+        }
+    }
+    return places;
+}
+
+const LuaClosures::Code* VeskNames::FindCode(lua_State* L, const Place& place)
+{
+    Push(L, place.outer);
+    const LuaClosures::Code* code = LuaClosures::GetCode(L, -1);
+    lua_pop(L, 1);
+    for (const uint32_t step : place.way)
+    {
+        code = code ? LuaClosures::GetInner(code, step) : nullptr;
+    }
+    return code;
+}

@@ -1,0 +1,56 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kits/script/LuaConfig.h"
+#include "kits/world/vesk/LuaClosures.h"
+
+// Saved games refer by names to what the files of a mission have made, which is there again when they are
+// loaded: functions ("Wave", "Village.OnTick", "Waves#2", "OnInit^Wave" for a local variable that OnInit
+// uses) and tables with functions or a metatable. What the program gives to scripts has names, too
+// ("^table.sort").
+//
+// All of them throw as luax_next does.
+
+namespace VeskNames
+{
+/// Names are given once for each start of a mission, before the first function of its script is called.
+/// rules: that the files have already added.
+void Give(lua_State*, const std::vector<LuaConfig::RefFunction>& rules);
+
+/// Of the value on top of the stack; empty when it has none.
+std::string Find(lua_State*);
+
+/// Pushes what bears the name, or nil and false.
+bool Push(lua_State*, std::string_view name);
+
+/// A table of the program: saved games refer to it and leave it alone.
+inline bool IsOwn(std::string_view name)
+{
+    return name.starts_with('^');
+}
+
+/// Pushes the set of keys that the table on top of the stack had when it got its name. An empty one for
+/// others.
+void PushFirstKeys(lua_State*);
+
+/// It belongs to the system or a library, not to the scripts: it is never saved.
+bool IsOwnGlobal(lua_State*, std::string_view name);
+
+/// Where a function stands that scripts make only while they run: inside a function with a name, or further
+/// in.
+struct Place
+{
+    std::string outer;
+    std::vector<uint32_t> way;
+};
+using Places = std::map<const LuaClosures::Code*, Place>;
+
+Places FindPlaces(lua_State*);
+
+/// Null when the files have changed.
+const LuaClosures::Code* FindCode(lua_State*, const Place&);
+}

@@ -1,0 +1,55 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "kits/script/LuaConfig.h"
+#include "kits/vault/ByteStream.h"
+#include "kits/world/Fwd.h"
+
+// What a saved game keeps of a script: all that the globals and the rules lead to. All of these throw as
+// luax_next does, or Chunky::Exception.
+
+namespace VeskState
+{
+/// What stands in front of each value. The numbers are those of saved games.
+enum Tag : uint8_t
+{
+    EndTag,
+    NumberTag,
+    TextTag,
+    FalseTag,
+    TrueTag,
+    ObjectTag = 8, // player, entity, squad
+    NamedTag = 9,  // group, marker
+    NilTag = 20,   // those between belong to older saved games
+    LostTag,       // couldn't be saved
+    OwnTag,        // a function or table of the program, by name
+    KnownTag,      // a table or function that came before, by number
+    TableTag,
+    NamedTableTag,
+    NamedFunctionTag,
+    FunctionTag // made while the script ran
+};
+
+constexpr size_t MaxSize = 64u << 20; // bytes in a saved game, and twice that in memory
+
+/// Answers how many of the functions can't be saved: those that a script has made of a text.
+size_t Save(lua_State*, Vesk&, const std::vector<LuaConfig::RefFunction>& rules, ByteStreamAdapter&);
+
+/// After the files have been loaded. The functions come back in their order, empty where the files have none
+/// any more.
+std::vector<LuaConfig::RefFunction> Load(lua_State*, Vesk&, ByteStreamAdapter&);
+
+/// What saved games held before version 3: without the variables that had become nil, nor functions that were
+/// made while the script ran. `Rule` names follow it.
+void LoadOld(lua_State*, Vesk&, ByteStreamAdapter&);
+
+/// Pushes the function that an old saved game names: "Wave", "Village.OnTick", "OnInit^Wave". Else false.
+bool PushOldFunction(lua_State*, const std::string& name);
+
+/// Pushes a number, a text, a truth value or a handle. False for the other tags, and nothing is read.
+bool PushPlainValue(lua_State*, Vesk&, ByteStreamAdapter&, uint8_t tag);
+
+[[noreturn]] void Refuse();
+}

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "kits/script/LuaBinding.h"
-#include "kits/script/LuaPatternCost.h"
+#include "kits/script/LuaPattern.h"
 #include "kits/script/LuaState.h"
 
 namespace
@@ -13,7 +13,6 @@ constexpr int64_t StepAllowance = 5'000'000;
 constexpr int CountingInterval = 100;      // instructions
 constexpr int64_t StepsForCall = 4;        // of any function
 constexpr size_t MaxKeptMemory = 64 << 20; // bytes
-constexpr size_t MaxPatternLength = 400;   // Lua's matcher takes a stack frame for each item
 
 double GetThreadSeconds()
 {
@@ -49,53 +48,6 @@ std::string_view GetText(lua_State* L, int index)
     size_t size = 0;
     const char* text = luaL_checklstring(L, index, &size);
     return {text, size};
-}
-
-int64_t GetPatternCost(lua_State* L, std::string_view text, PatternSearch search, bool hasAnchors)
-{
-    std::string_view pattern = GetText(L, 2);
-    pattern = pattern.substr(0, pattern.find('\0'));
-    if (pattern.size() > MaxPatternLength)
-    {
-        luaL_error(L, "the pattern is too long");
-    }
-    const bool isAnchored = hasAnchors && pattern.starts_with('^');
-    return CountPatternSteps(text, pattern.substr(isAnchored), isAnchored ? PatternSearch::AtStart : search,
-                             std::max<int64_t>(LuaConfig::Data::Of(L)->stepsLeft, 0));
-}
-
-/// From the third argument on, which counts from the end when negative.
-std::string_view GetSearchedText(lua_State* L)
-{
-    const std::string_view text = GetText(L, 1);
-    const lua_Integer size = lua_Integer(text.size()), first = luaL_optinteger(L, 3, 1);
-    return text.substr(size_t(std::clamp(first < 0 ? size + first : first - 1, lua_Integer(0), size)));
-}
-
-int64_t GetMatchCost(lua_State* L)
-{
-    return GetPatternCost(L, GetSearchedText(L), PatternSearch::First, true);
-}
-
-int64_t GetFindCost(lua_State* L)
-{
-    constexpr size_t bytesAtOnce = 32, placesForStep = 4;
-    const std::string_view wanted = GetText(L, 2);
-    if (!lua_toboolean(L, 4) && std::strpbrk(wanted.data(), "^$*+?.([%-"))
-    {
-        return GetMatchCost(L);
-    }
-    return int64_t(GetSearchedText(L).size() * (1 + wanted.size() / bytesAtOnce) / placesForStep);
-}
-
-int64_t GetIterationCost(lua_State* L)
-{
-    return GetPatternCost(L, GetText(L, 1), PatternSearch::All, false);
-}
-
-int64_t GetReplacementCost(lua_State* L)
-{
-    return GetPatternCost(L, GetText(L, 1), PatternSearch::All, true);
 }
 
 int64_t GetRepeatCost(lua_State* L)
@@ -135,11 +87,9 @@ constexpr struct
     const char *library, *name;
     CostFunction cost;
 } CostlyFunctions[] = {
-    {"string", "find", GetFindCost},        {"string", "match", GetMatchCost},
-    {"string", "gmatch", GetIterationCost}, {"string", "gfind", GetIterationCost},
-    {"string", "gsub", GetReplacementCost}, {"string", "rep", GetRepeatCost},
-    {"table", "insert", GetInsertCost},     {"table", "remove", GetRemoveCost},
-    {"coroutine", "create", GetThreadCost}, {"coroutine", "wrap", GetThreadCost},
+    {"string", "rep", GetRepeatCost},     {"table", "insert", GetInsertCost},
+    {"table", "remove", GetRemoveCost},   {"coroutine", "create", GetThreadCost},
+    {"coroutine", "wrap", GetThreadCost},
 };
 
 /// Upvalues: Lua's own function, which needs none itself, and its place in CostlyFunctions.
@@ -168,6 +118,20 @@ int SortList(lua_State* L)
     return lua_tocfunction(L, lua_upvalueindex(1))(L);
 }
 
+/// As Lua's own, which walks through the whole table at once.
+int FindLargestKey(lua_State* L)
+{
+    luaL_checktype(L, 1, LUA_TTABLE);
+    lua_Number largest = 0;
+    for (lua_pushnil(L); lua_next(L, 1); lua_pop(L, 1))
+    {
+        Spend(L, 1);
+        largest = lua_type(L, -2) == LUA_TNUMBER ? std::max(largest, lua_tonumber(L, -2)) : largest;
+    }
+    lua_pushnumber(L, largest);
+    return 1;
+}
+
 /// Replaces Lua's own functions that could work without end before they return.
 void LimitLibraryCalls(lua_State* L)
 {
@@ -180,10 +144,14 @@ void LimitLibraryCalls(lua_State* L)
         lua_pushcclosure(L, CallCostly, 2);
         lua_setfield(L, -2, CostlyFunctions[i].name);
     }
+    lua_getglobal(L, LUA_STRLIBNAME);
+    LuaCountPatterns(L);
     lua_getglobal(L, LUA_TABLIBNAME);
     lua_getfield(L, -1, "sort");
     lua_pushcclosure(L, SortList, 1);
     lua_setfield(L, -2, "sort");
+    lua_pushcfunction(L, FindLargestKey);
+    lua_setfield(L, -2, "maxn");
 }
 
 // Calls from a sandbox --------------------------------------------------------------------------------------

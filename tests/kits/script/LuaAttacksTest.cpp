@@ -64,6 +64,12 @@ constexpr Attack WithLibraries[] = {
     {"MovesFarPlaces", "local t, i = {}, 1 while i < 2 ^ 31 do t[i] = 1 i = i * 2 end table.insert(t, 1, 1)"},
     {"SortsByAFunctionOfLua", "local t = {} for i = 1, 2 ^ 17 do t[i] = 'x' end "
                               "while true do pcall(table.sort, t, rawequal) end"},
+    {"TriesAPatternInAMillionWays", "string.find(('b'):rep(1000), '()' .. ('.-'):rep(10) .. '%1')"},
+    {"FindsNoEndOfAWord", "string.find('a' .. ('b'):rep(1000), '%f[^a]' .. ('.-'):rep(10) .. '!', 2)"},
+    {"ReplacesByNothingAtLength", "(('x'):rep(1e6)):gsub('(y?)', ('%1'):rep(1e6))"},
+    {"LooksForTheLargestKey",
+     "local t = {} for i = 1, 1100 do t['a' .. i] = 1 end for n = 1, 2 ^ 15 - 1100 do "
+     "t[2 ^ 52 + n * (2 ^ 16 - 1)] = 1 end t.last = 1 while true do table.maxn(t) end"},
     {"CallsCallsOfCalls", "local p = pcall while true do p(p, p, p, p, p, p, p, p, p, p, p, p, error) end"},
     {"SortsWhatIsWorstForSorting",
      // The order that makes a quicksort with the median of three take all pairs.

@@ -47,6 +47,10 @@ int CallStatic(lua_State* L)
 void EnterFunction(LuaConfig::Data& data, lua_State* L, const char* name)
 {
     data.SetGlobalFromStack(L, name);
+    if (data.isRegistering)
+    {
+        data.ownGlobals.emplace(name);
+    }
     if (LuaConfig::TextHook hook = data.onRegister)
     {
         hook(name);

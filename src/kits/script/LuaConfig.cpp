@@ -391,8 +391,12 @@ private:
     LuaStackGuard mGuard;
 };
 
-template<class Push> void Write(const LuaConfig::Data& data, std::string_view name, Push push)
+template<class Push> void Write(LuaConfig::Data& data, std::string_view name, Push push)
 {
+    if (data.isRegistering && data.tables.empty())
+    {
+        data.ownGlobals.emplace(name);
+    }
     lua_State* L = data.GetStack();
     LuaStackGuard guard(L);
     lua_checkstack(L, 8);
@@ -425,7 +429,7 @@ std::vector<LuaKey> CollectKeys(lua_State* L, int table)
     std::vector<LuaKey> numbers, texts;
     lua_checkstack(L, 4);
     lua_pushvalue(L, table);
-    for (lua_pushnil(L); lua_next(L, -2); lua_pop(L, 1))
+    for (lua_pushnil(L); luax_next(L, -2); lua_pop(L, 1))
     {
         if (lua_type(L, -2) == LUA_TNUMBER)
         {

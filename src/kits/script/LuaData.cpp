@@ -2,6 +2,8 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
+#include "kits/script/LuaBinding.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/script/LuaState.h"
 #include "kits/vault/FilePath.h"
 
@@ -350,7 +352,7 @@ private:
         lua_checkstack(mL, 8);
         mAbove.push_back(table);
         bool fits = true;
-        for (lua_pushnil(mL); fits && lua_next(mL, -2); lua_pop(mL, 1))
+        for (lua_pushnil(mL); fits && luax_next(mL, -2); lua_pop(mL, 1))
         {
             fits = Add();
         }
@@ -363,36 +365,59 @@ private:
     size_t mSize = 0;
 };
 
-/// False, and all data is gone, when there is too much of it.
-bool CheckSize(LuaConfig& config, const std::string& file)
+/// Of all that isn't the state's own.
+bool IsTooMuch(const LuaConfig::Data& data, lua_State* L)
 {
-    LuaConfig::Data& data = config.GetData();
-    lua_State* L = data.GetStack();
     const LuaStackGuard guard(L);
     lua_checkstack(L, 8);
     UnfoldedSize size(L);
-    const std::vector<LuaKey> globals = CollectKeys(L, LUA_GLOBALSINDEX);
-    const auto fits = [&](const LuaKey& key) {
-        const LuaStackGuard value(L);
-        key.Push(L);
-        lua_rawget(L, LUA_GLOBALSINDEX);
-        return data.ownGlobals.contains(key.text) || size.Add();
-    };
-    if (std::ranges::all_of(globals, fits))
+    for (lua_pushnil(L); luax_next(L, LUA_GLOBALSINDEX); lua_pop(L, 1))
     {
-        return true;
-    }
-    for (const LuaKey& key : globals)
-    {
-        if (data.ownGlobals.contains(key.text))
+        const bool isOwn = lua_type(L, -2) == LUA_TSTRING && data.ownGlobals.contains(lua_tostring(L, -2));
+        if (!isOwn && !size.Add())
         {
-            continue;
+            return true;
         }
-        key.Push(L);
-        lua_pushnil(L);
-        lua_rawset(L, LUA_GLOBALSINDEX);
     }
-    data.Alert(Fault::Format("%s: holds too much data", file).c_str());
+    return false;
+}
+
+/// To remove them one by one could take as long as reading them.
+void ReplaceGlobals(LuaConfig::Data& data, lua_State* L)
+{
+    lua_newtable(L);
+    for (const std::string& name : data.ownGlobals)
+    {
+        lua_pushstring(L, name.c_str());
+        lua_pushvalue(L, -1);
+        lua_rawget(L, LUA_GLOBALSINDEX);
+        lua_rawset(L, -3);
+    }
+    lua_pushvalue(L, -1);
+    lua_setfield(L, -2, "_G");
+    lua_replace(L, LUA_GLOBALSINDEX);
+    data.RestoreStack();
+}
+
+/// Whoever reads the data goes over it as this does. False, and all data is gone, when that is too much.
+bool CheckSize(LuaConfig::Data& data, const std::string& file)
+{
+    lua_State* L = data.GetStack();
+    std::string problem;
+    try
+    {
+        if (!IsTooMuch(data, L))
+        {
+            return true;
+        }
+        problem = "holds too much data";
+    }
+    catch (const LuaBinding::Exception& error)
+    {
+        problem = error.what();
+    }
+    ReplaceGlobals(data, L);
+    data.Alert(Fault::Format("%s: %s", file, problem).c_str());
     return false;
 }
 }
@@ -410,11 +435,20 @@ bool LoadLua(LuaConfig& config, std::u16string_view path)
 
 bool LoadLua(LuaConfig& config, ByteStream& stream)
 {
-    std::string code(ByteStreamAdapter(stream).GetRemaining(), 0);
-    code.resize(stream.Read(code.data(), code.size()));
-    const std::string name(stream.GetName());
+    constexpr size_t maxSize = 16u << 20; // bytes
     LuaConfig::Data& data = config.GetData();
-    return data.Run(code, "@" + name) && (!data.libraries.empty() || CheckSize(config, name));
+    const std::string name(stream.GetName());
+    const uint64_t size = ByteStreamAdapter(stream).GetRemaining();
+    if (size > maxSize)
+    {
+        data.Alert(Fault::Format("%s: the file is too large", name).c_str());
+        return false;
+    }
+    std::string code(size, 0);
+    code.resize(stream.Read(code.data(), code.size()));
+    const bool isData = data.libraries.empty();
+    const LuaAllowance allowance(data.GetStack(), isData);
+    return data.Run(code, "@" + name) && (!isData || CheckSize(data, name));
 }
 
 bool SaveLua(ByteStream& stream, const LuaConfig& config)

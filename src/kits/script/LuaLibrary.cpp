@@ -69,33 +69,20 @@ bool LuaConfig::RegisterLibrary(std::string_view name)
         return false;
     }
 
-    lua_State* L = mData->GetStack();
-    std::set<std::string> before;
-    for (LuaKey& key : CollectKeys(L, LUA_GLOBALSINDEX))
-    {
-        before.insert(std::move(key.text));
-    }
-
     mData->libraries.emplace_back(name, library);
     if (library)
     {
         GetRegistry().uses.emplace_back(library, this);
+        const bool outer = std::exchange(mData->isRegistering, true);
         library->RegisterFunctions(*this);
+        mData->isRegistering = outer;
+        return true;
     }
-    else
-    {
-        lua_pushcfunction(L, open);
-        lua_pushlstring(L, name.data(), name.size());
-        mData->Call(L, 1, 0);
-    }
-
-    for (LuaKey& key : CollectKeys(L, LUA_GLOBALSINDEX))
-    {
-        if (!before.contains(key.text))
-        {
-            mData->ownGlobals.insert(std::move(key.text));
-        }
-    }
+    lua_State* L = mData->GetStack();
+    lua_pushcfunction(L, open);
+    lua_pushlstring(L, name.data(), name.size());
+    mData->Call(L, 1, 0);
+    mData->ownGlobals.emplace(name);
     return true;
 }
 

@@ -91,6 +91,7 @@ struct LuaConfig::Data
     std::vector<int> tables;          // entered tables, as registry entries
     std::set<std::string> ownGlobals; // not data: they belong to the state or to a library
     std::vector<std::pair<std::string, LuaLibrary*>> libraries; // null: one of Lua's own
+    bool isRegistering = false; // what becomes global now belongs to a library
 
     int running = 0;          // calls into Lua inside each other
     std::exception_ptr fatal; // a test's fatal error on its way out

@@ -187,6 +187,15 @@ TEST(LuaConfig, StopsDataFilesThatMisbehave)
         Load(data, "t = { 'a', 'b' } for i = 1, 50 do t = { t, t } end")); // 2^51 letters to a reader
     EXPECT_EQ(alert, "(memory): holds too much data");
     EXPECT_EQ(data.GetType("t"), LuaConfig::Nil);
+    // The keys have come to share one place: whoever reads all of this walks for minutes.
+    EXPECT_FALSE(Load(data, "t = {} for i = 1, 600 do t['a' .. i] = 1 end "
+                            "for n = 1, 2 ^ 14 - 600 do t[2 ^ 52 + n * (2 ^ 15 - 1)] = true end t.last = 1 "
+                            "list = {} for i = 1, 240 do list[i] = t end"));
+    EXPECT_EQ(alert, "(memory): this takes too long");
+    EXPECT_EQ(data.GetType("list"), LuaConfig::Nil);
+    EXPECT_TRUE(Load(data, "after = tostring(1)"));
+    EXPECT_FALSE(Load(data, std::string(20 << 20, ' ')));
+    EXPECT_EQ(alert, "(memory): the file is too large");
     EXPECT_FALSE(Load(data, "\x1BLuaQ"));
     EXPECT_EQ(alert, "(memory): byte code is not accepted");
     EXPECT_TRUE(data.RunString("assert(not loadstring('\\27LuaQ'))", false));

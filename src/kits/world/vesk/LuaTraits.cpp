@@ -1,7 +1,7 @@
 #include "kits/world/vesk/LuaTraits.h"
 
 #include <cmath>
-#include <set>
+#include <map>
 
 #include <lua.hpp>
 
@@ -212,21 +212,32 @@ template<> bool WorldParmTraits<VeskSquads>::Pop(VeskSquads& out, lua_State* L, 
     {
         return false;
     }
-    bool good = true;
-    const size_t count = lua_objlen(L, index);
-    std::set<const Squad*> known; // a list may name one squad a million times
-    luax_spend(int64_t(count));
-    for (size_t i = 1; good && i <= count; ++i)
+    const double last = double(lua_objlen(L, index)); // a place before a hole: no number of entries
+    std::map<Squad*, double> places;                  // a list may name one squad a million times
+    const LuaStackGuard guard(L);
+    for (lua_pushnil(L); luax_next(L, index); lua_pop(L, 1))
     {
-        lua_rawgeti(L, index, int(i));
-        good = WorldParmTraits<Squad*>::Pop(squad, L, -1);
-        lua_pop(L, 1);
-        if (good && squad && known.insert(squad).second)
+        const double place = lua_type(L, -2) == LUA_TNUMBER ? lua_tonumber(L, -2) : 0;
+        if (place < 1 || place > last || place != std::floor(place))
         {
-            out.squads.push_back(squad);
+            continue;
+        }
+        if (!WorldParmTraits<Squad*>::Pop(squad, L, -1))
+        {
+            return false;
+        }
+        if (squad)
+        {
+            double& first = places.emplace(squad, place).first->second;
+            first = std::min(first, place);
         }
     }
-    return good;
+    for (const auto& [known, place] : places)
+    {
+        out.squads.push_back(known);
+    }
+    std::ranges::sort(out.squads, {}, [&](Squad* known) { return places[known]; });
+    return true;
 }
 template<> const char* WorldParmTraits<VeskSquads>::GetTypeName()
 {

@@ -18,11 +18,23 @@ constexpr std::pair<const char*, int> constants[] = {
     {"GD_EASY", 0},      {"GD_NORMAL", 1},    {"GD_HARD", 2},           {"GD_EXPERT", 3},
 };
 
+/// In the current table. Far below what the profile can be read with.
+bool HasRoom(const LuaConfig& profile, const char* key)
+{
+    constexpr size_t maxVariables = 1000;
+    luax_spend(ScriptLibrary::StepsForEffect);
+    size_t count = 0;
+    for (auto entry = profile.IterateBegin(); entry != profile.IterateEnd(); ++entry)
+    {
+        ++count;
+    }
+    return count < maxVariables || profile.GetType(key) != LuaConfig::Nil;
+}
+
 /// Null, or why it can't be done.
 const char* SetProfileVariable(const char* key, const char* value)
 {
-    constexpr size_t maxLength = 4096,
-                     maxVariables = 1000; // far below what the profile can be read with
+    constexpr size_t maxLength = 4096;
     LuaConfig* profile = AppServices::Get().GetProfileConfig();
     if (std::strlen(key) > maxLength || std::strlen(value) > maxLength)
     {
@@ -36,21 +48,12 @@ const char* SetProfileVariable(const char* key, const char* value)
     {
         return "the profile is damaged";
     }
-    size_t count = 0;
-    for (auto entry = profile->IterateBegin(); entry != profile->IterateEnd(); ++entry)
-    {
-        ++count;
-    }
-    const bool hasRoom = count < maxVariables || profile->GetType(key) != LuaConfig::Nil;
+    const bool hasRoom = HasRoom(*profile, key);
     if (hasRoom)
     {
         profile->SetString(key, value);
     }
     profile->PopTable();
-    if (hasRoom && PlayerProfileMan::Get())
-    {
-        PlayerProfileMan::Get()->SaveProfile();
-    }
     return hasRoom ? nullptr : "too many variables";
 }
 }
@@ -79,10 +82,18 @@ bool LuaGameMisc::RegisterFunctions(LuaConfig& state)
                [](GameObj& match) { return int(match.GetInfo().campaignDifficulty); });
     BindLocal(state, "PlayerProfile_GetVar", "", [this](const char* key) { return GetProfileVariable(key); });
     Bind(state, "PlayerProfile_SetVar", [](const char* key, const char* value) {
+        if (!MayKnow("PlayerProfile_SetVar")) // nobody could read it, but it would take room
+        {
+            return;
+        }
         luax_spend(StepsForFile);
         if (const char* problem = SetProfileVariable(key, value))
         {
-            FailHere("PlayerProfile_SetVar: %s", problem);
+            LuaBinding::RaiseError("PlayerProfile_SetVar: %s", problem);
+        }
+        if (PlayerProfileMan::Get())
+        {
+            PlayerProfileMan::Get()->SaveProfile();
         }
     });
     Bind(state, "Misc_EnablePerformanceTest",
@@ -103,11 +114,12 @@ const char* LuaGameMisc::GetProfileVariable(const char* key)
     mVariable.clear();
     if (profile->PushTable(ProfileTable))
     {
-        if (!profile->GetString(key, mVariable))
-        {
-            profile->SetString(key, "");
-        }
+        const bool isMissing = !profile->GetString(key, mVariable);
         profile->PopTable();
+        if (isMissing)
+        {
+            SetProfileVariable(key, ""); // as long as there is room
+        }
     }
     return mVariable.c_str();
 }

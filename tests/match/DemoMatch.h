@@ -22,19 +22,12 @@ class ImpatientClock : public Plat::Time::Clock
 public:
     ImpatientClock() { Plat::Time::SetClock(this); }
     ~ImpatientClock() override { Plat::Time::SetClock(nullptr); }
-    int64_t MonotonicMicroseconds() override { return mNow += mImpatience; }
+    int64_t MonotonicMicroseconds() override { return mNow += 20000; }
     int64_t UnixMicroseconds() override { return 1'700'000'000'000'000 + mNow; }
     void Sleep(unsigned) override {}
 
-    /// From the first time on it runs only like this.
-    void Pass(float seconds)
-    {
-        mImpatience = 0;
-        mNow += int64_t(seconds * 1'000'000);
-    }
-
 private:
-    std::atomic<int64_t> mNow = 0, mImpatience = 20000;
+    std::atomic<int64_t> mNow = 0;
 };
 
 /// Notes what the match asks of the application.

@@ -120,9 +120,8 @@ class PeerMatch : public DemoMatch, private AppChatInterface::Observer
 public:
     static constexpr int Everyone = -1;
 
-    /// sleeper: the station that gives no orders yet while all load. isUnwanted: others want to send this one
-    /// away then.
-    explicit PeerMatch(int here = 1, int sleeper = 0, bool isUnwanted = false)
+    /// sleeper: the station that gives no orders yet while all load.
+    explicit PeerMatch(int here = 1, int sleeper = 0)
     {
         NotedUI::lagging.clear();
         MatchUI::Register([](GameObj&) { return std::unique_ptr<MatchUI>(std::make_unique<NotedUI>()); });
@@ -157,12 +156,6 @@ public:
         game.StartGameObj(std::move(lockstep), std::make_unique<NetworkPeers>(hub[here], game));
         for (const auto& [station, ghost] : ghosts)
         {
-            if (isUnwanted)
-            {
-                clock.Pass(10);
-                ghost->Vote(StationId(here), true);
-                ghost->AskToLeave(StationId(here));
-            }
             ghost->FinishLoad();
         }
         for (int i = 0; i < 1000; ++i)
@@ -264,49 +257,44 @@ TEST(NetworkPeers, TimeSpentLoadingHoldsNobodyUp)
     EXPECT_EQ(match.lines, std::vector<std::string>());
 }
 
-TEST(NetworkPeers, WhoIsVotedOutHereLeavesUnlessTheMatchRunsWell)
+/// However well the match runs by then: those who voted late go on without him.
+TEST(NetworkPeers, WhoIsVotedOutHereLeavesAtOnce)
 {
     const StationId here = StationId(1);
-    for (const bool runsWell : {true, false})
+    PeerMatch match;
+    for (int i = 0; i < 20; ++i)
     {
-        PeerMatch match;
-        const auto play = [&](int steps, int sleeper) {
-            for (int i = 0; i < steps; ++i)
-            {
-                match.clock.Pass(DemoMatch::Frame);
-                match.Step(sleeper);
-            }
-        };
-        play(100, 0);
-        play(runsWell ? 10 : 40, 4); // who is late now and then holds up every match
-        play(200, 0);
-
-        match.Station(2).AskToLeave(here); // he alone can't send anybody away
-        match.Station(2).Vote(here, true);
         match.Step();
-        EXPECT_FALSE(match.game.IsMatchOver());
-        match.Station(3).Vote(here, true);
-        match.Step();
-        match.Station(3).AskToLeave(here);
-        match.Step();
-        EXPECT_EQ(match.game.IsMatchOver(), !runsWell);
-        EXPECT_EQ(match.hub.IsThere(here), runsWell);
-        EXPECT_EQ(match.end.reason == MatchEnd::KickedOut, !runsWell);
-
-        // The votes against the host stay. He still removes others.
-        match.Station(2).Vote(StationId(4), true);
-        match.Station(3).Vote(StationId(4), true);
-        play(100, 4);
-        EXPECT_EQ(match.hub.IsThere(StationId(4)), !runsWell);
     }
+    match.Station(2).AskToLeave(here); // he alone can't send anybody away
+    match.Station(2).Vote(here, true);
+    match.Step();
+    EXPECT_FALSE(match.game.IsMatchOver());
+    match.Station(3).Vote(here, true);
+    match.Step();
+    EXPECT_TRUE(match.game.IsMatchOver());
+    EXPECT_FALSE(match.hub.IsThere(here));
+    EXPECT_EQ(match.end.reason, MatchEnd::KickedOut);
 }
 
-TEST(NetworkPeers, NobodyIsVotedOutWhileAllLoad)
+TEST(NetworkPeers, AnOldVoteSendsNobodyAwayWhenOthersLeave)
 {
-    PeerMatch match(1, 0, true);
+    const StationId unwanted = StationId(4);
+    PeerMatch match;
+    ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+    match.game.VoteToKick(unwanted, true);
     match.Step();
-    EXPECT_TRUE(match.hub.IsThere(StationId(1)));
-    EXPECT_FALSE(match.game.IsMatchOver());
+    match.hub.Remove(StationId(2));
+    match.hub.Remove(StationId(3));
+    for (int i = 0; i < 200; ++i)
+    {
+        match.Step();
+    }
+    EXPECT_TRUE(match.hub.IsThere(unwanted));
+    EXPECT_EQ(match.Station(4).dropRequests, 0);
+    match.game.VoteToKick(unwanted, true); // one of two is half
+    match.Step();
+    EXPECT_EQ(match.Station(4).dropRequests, 1);
 }
 
 TEST(NetworkPeers, OnlyTheHostDeclaresAPeerOutOfSync)

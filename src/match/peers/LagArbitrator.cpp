@@ -3,7 +3,6 @@
 #include "kits/calc/ByteBuffer.h"
 #include "kits/fault/Fault.h"
 #include "kits/phrase/Localizer.h"
-#include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/MatchChat.h"
 #include "match/MatchUI.h"
@@ -30,8 +29,7 @@ constexpr int64_t NoticeIntervalStep = 5; // seconds
 }
 
 LagArbitrator::LagArbitrator(PeerLink& link, GameObj& match)
-    : Listener(link), mMatch(match), mKickCountdown(KickDelay),
-      mLagThreshold(match.GetInfo().isAutomatch ? 1.0f : 0.75f),
+    : Listener(link), mMatch(match), mLagThreshold(match.GetInfo().isAutomatch ? 1.0f : 0.75f),
       mGraceStep(match.GetInfo().isAutomatch ? 30.0f : 15.0f), mLastCheck(Plat::Time::GetSeconds())
 {
     constexpr float extra = 12;
@@ -82,14 +80,15 @@ void LagArbitrator::CountVote(StationId voter, StationId target, bool kick)
     RefreshForm();
     if (!HasVotePassed(target))
     {
+        mVotedOut.erase(target);
         return;
     }
-    mKickCountdown = KickDelay;
     if (target == mLink.GetLocalStation())
     {
         LeaveWhenVotedOut();
         return;
     }
+    mVotedOut[target] = KickDelay;
     const SyncMessage::DropRequestMessage request{SyncMessage::DropRequestMessage::Lagging,
                                                   mMatch.GetCurrentFrame()};
     mLink.SendTo(target, SyncMessage::Channel, request.Write());
@@ -103,26 +102,19 @@ void LagArbitrator::RefreshForm() const
     }
 }
 
-/// One request is enough, but the vote must have passed, and for a reason that shows here, too: no station
-/// can kick another on its own.
+/// One request is enough, but the vote must have passed: no station can kick another on its own. Nothing else
+/// counts, or this machine could stay in a match that all others go on with alone.
 void LagArbitrator::LeaveWhenVotedOut()
 {
-    constexpr int64_t memory = 30; // seconds
     if (!mIsAskedToLeave || !HasVotePassed(mLink.GetLocalStation()))
     {
         return;
     }
     mIsAskedToLeave = false;
-    if (mHasBegun && !mMatch.IsMatchOver())
+    if (!mMatch.IsMatchOver()) // else he has his result
     {
-        WatchPace();
+        mMatch.OnKickedOut(true);
     }
-    if (!mLastTrouble || Plat::Time::GetSeconds() - *mLastTrouble > memory)
-    {
-        dbTimeStampedTracefAux("NET -- voted out, but the match runs well: this machine stays");
-        return;
-    }
-    mMatch.OnKickedOut(true);
     dbTimeStampedTracefAux(" Calling ShutdownSession in OnDropRequestMessage, REASON_STATION_IS_LAGGING");
     mLink.Disconnect();
 }
@@ -130,18 +122,15 @@ void LagArbitrator::LeaveWhenVotedOut()
 /// The host kicks a station that was voted out but hangs; if that is the host, every station does.
 void LagArbitrator::RemoveVotedOut(float seconds)
 {
-    const auto passed = std::find_if(mVotes.begin(), mVotes.end(), [&](const auto& vote) {
-        return vote.first != mLink.GetLocalStation() && HasVotePassed(vote.first);
-    });
-    if (passed == mVotes.end())
+    for (auto& [station, left] : mVotedOut)
     {
-        return;
-    }
-    mKickCountdown -= seconds;
-    if (mKickCountdown <= 0)
-    {
-        mKickCountdown += KickDelay;
-        mLink.Kick(passed->first, "voted out");
+        left -= seconds;
+        if (left <= 0)
+        {
+            left += KickDelay;
+            mLink.Kick(station, "voted out"); // forgets him
+            return;
+        }
     }
 }
 
@@ -226,12 +215,14 @@ int LagArbitrator::CountRecentComplaints(StationId station) const
 void LagArbitrator::OnStationLeft(StationId station, bool, PeerLink::Cause)
 {
     mVotes.erase(station);
+    mVotedOut.erase(station);
     mComplaints.erase(station);
     for (auto& [target, votes] : mVotes)
     {
         votes.erase(station);
     }
     RefreshForm();
+    LeaveWhenVotedOut(); // those who asked may have known already that fewer vote
 }
 
 // Lag -----------------------------------------------------------------------------------------------------
@@ -248,26 +239,7 @@ void LagArbitrator::Update(float seconds)
     {
         RestartTimers(); // nobody has held anything up while all were loading
     }
-    WatchPace();
     UpdateGrace(seconds);
-}
-
-/// Whoever is late, this machine or another, all lose the time.
-void LagArbitrator::WatchPace()
-{
-    constexpr float window = 5, mostLost = 1.5f; // seconds; a bad line costs one
-    const float passed = mPaceTimer.PeekDeltaTime();
-    const uint32_t frame = mMatch.GetCurrentFrame();
-    const bool isLate = passed - float(frame - mPaceFrame) * World::FrameSeconds > mostLost;
-    if (isLate)
-    {
-        mLastTrouble = Plat::Time::GetSeconds();
-    }
-    if (isLate || passed > window)
-    {
-        mPaceTimer.Reset();
-        mPaceFrame = frame;
-    }
 }
 
 void LagArbitrator::RestartTimers()
@@ -277,8 +249,6 @@ void LagArbitrator::RestartTimers()
         grace.lagTimer.Reset();
         grace.lastNotice = Plat::Time::GetSeconds();
     }
-    mPaceTimer.Reset();
-    mPaceFrame = mMatch.GetCurrentFrame();
 }
 
 void LagArbitrator::CheckPerformance()

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <optional>
 #include <vector>
 
 #include "kits/host/Time.h"
@@ -13,8 +12,7 @@ class GameObj;
 ///
 /// A lagging player uses up his time of grace, which the chat counts down. After that the others may vote to
 /// remove him. Once half of the stations want it, his station is asked to leave; if it doesn't, the host
-/// removes it. It obeys only when the match has not run well there either: of two stations, one is half. A
-/// machine that is too slow announces that itself.
+/// removes it. A machine that is too slow announces that itself.
 class LagArbitrator : private PeerLink::Listener
 {
 public:
@@ -48,7 +46,6 @@ private:
     void RemoveVotedOut(float seconds);
     void RefreshForm() const;
     void LeaveWhenVotedOut();
-    void WatchPace();
     void RestartTimers();
     void CheckPerformance();
     void UpdateGrace(float seconds);
@@ -57,7 +54,7 @@ private:
     GameObj& mMatch;
     std::map<StationId, std::map<StationId, int64_t>> mComplaints; // about, from: seconds
     std::map<StationId, std::map<StationId, bool>> mVotes;         // about, from: shall he go?
-    float mKickCountdown; // seconds until a station that was voted out is removed
+    std::map<StationId, float> mVotedOut; // seconds until it is removed. Later departures add nobody
     bool mIsAskedToLeave = false;
 
     bool mHasBegun = false;    // the match is loaded everywhere
@@ -66,8 +63,4 @@ private:
     float mGraceStep;          // seconds that the next refill adds
 
     int64_t mLastCheck, mLastSlowNotice = 0; // seconds
-
-    Plat::Timer mPaceTimer; // since the frame below
-    uint32_t mPaceFrame = 0;
-    std::optional<int64_t> mLastTrouble; // seconds
 };

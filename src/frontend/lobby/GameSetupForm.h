@@ -122,7 +122,8 @@ private:
     // Seats.
     static void ResetSlots();
     void ApplyDefaultSlots(const ScenarioDesc& scenario);
-    void ApplyScenarioSlots(const ScenarioDesc& scenario);
+    /// keepsComputers: those that the host has put into seats that are open on this map, too.
+    void ApplyScenarioSlots(const ScenarioDesc& scenario, bool keepsComputers);
     void ApplyCategorySlots() const;
     static void ApplyClassicSlots();
     static void ApplySkirmishSlots();

@@ -155,11 +155,18 @@ void GameSetupForm::OnMapSelected(int item)
         return;
     }
     mMapItem = item;
+    const ScenarioDesc previous = Lobby::FindScenario(Lobby::GetMatchInfo().mapName);
+    if (mIsHostSetUp && StrEqualNoCase(scenario->baseName, previous.baseName))
+    {
+        return; // it only stands in another list: seats, weather and rules are as the host wants them
+    }
     FormatPanels(true);
     Lobby::GetMatch().SetText(Fault::ToWide(scenario->baseName));
     if (scenario->HasTeamSlots())
     {
-        ApplyScenarioSlots(*scenario);
+        constexpr uint32_t noOperation = 0; // operations seat computers of their own
+        ApplyScenarioSlots(*scenario, previous.operationMapType == noOperation &&
+                                          scenario->operationMapType == noOperation);
     }
     else
     {
@@ -195,11 +202,7 @@ void GameSetupForm::OnCategorySelected(int item)
         return;
     }
     const auto category = int32_t(mCategoryList->GetItemData(item));
-    if (std::exchange(mCategory, category) == category)
-    {
-        ApplyCategorySlots();
-    }
-    else // the seats follow the new map, which may have room for more players
+    if (std::exchange(mCategory, category) != category)
     {
         WorldManager::Get()->ShutdownScenarioPack();
         BuildScenarioLists();
@@ -208,8 +211,12 @@ void GameSetupForm::OnCategorySelected(int item)
         {
             mSizeFilters[i].SetChecked(i == 0);
         }
+        MatchSettings settings(Lobby::GetMatchInfo().settings);
+        settings.category = mCategory; // the map may have stayed the same
+        Lobby::PublishSettings(settings);
         mIsRefreshPending = true;
     }
+    ApplyCategorySlots();
     UpdateMatchType(true);
 }
 

@@ -32,17 +32,21 @@ bool IsArmyAllowed(DLLSetupInterface& mod, int32_t category, const Net::SlotInfo
            FEHelpers::IsRaceNameForKey(category, mod.GetRaceName(slot.army));
 }
 
-/// Each team has `teamSize` seats from now on, and the computer players that would be too many make room.
+/// Each team has `teamSize` seats from now on. Computer players make room only where humans need it.
 void MakeRoomForTeams(uint32_t teamSize)
 {
     const Net::MatchInfo match = Lobby::GetMatchInfo();
-    const auto isComputer = [](const Net::SlotInfo& slot) { return slot.type == SeatType::Computer; };
-    int64_t excess = std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isComputer) -
+    const auto fits = [teamSize](const Net::SlotInfo& slot) {
+        return slot.index % Lobby::TeamSize < teamSize;
+    };
+    const auto isFittingComputer = [&](const Net::SlotInfo& slot) {
+        return slot.type == SeatType::Computer && fits(slot);
+    };
+    int64_t excess = std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isFittingComputer) -
                      2 * int64_t(teamSize);
     for (const Net::SlotInfo& slot : match.slots)
     {
-        if ((slot.type == SeatType::Closed && slot.index % Lobby::TeamSize < teamSize) ||
-            (isComputer(slot) && excess-- > 0))
+        if ((slot.type == SeatType::Closed && fits(slot)) || (isFittingComputer(slot) && excess-- > 0))
         {
             Lobby::SetSlotType(slot, SeatType::Human);
         }
@@ -81,7 +85,7 @@ void GameSetupForm::ApplyDefaultSlots(const ScenarioDesc& scenario)
     }
 }
 
-void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
+void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario, bool keepsComputers)
 {
     struct Seat
     {
@@ -103,17 +107,32 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
         dbTimeStampedTracefAux(".options file for [%S] does not list all slots", scenario.name.text);
     }
 
+    const auto getKind = [&](const Net::SlotInfo& slot) {
+        const ScenarioDesc::SlotList& list =
+            slot.index < Lobby::TeamSize ? scenario.alliesSlots : scenario.axisSlots;
+        const size_t position = slot.index % Lobby::TeamSize;
+        return size_t(position < std::min(teamSize, list.size()) ? list[position] : ScenarioDesc::SlotHidden);
+    };
+    const auto isForHumans = [&](const Net::SlotInfo& slot) {
+        const size_t kind = getKind(slot);
+        return kind < std::size(seats) && seats[kind].type == SeatType::Human;
+    };
+    const Net::MatchInfo match = Lobby::GetMatchInfo();
+    int64_t roomForComputers =
+        keepsComputers ? std::ranges::count_if(match.slots, isForHumans) - std::ssize(Lobby::GetPlayers())
+                       : 0;
+
     // Seats for humans first, so that a player whose seat is taken away finds another one.
     for (const bool forHumans : {true, false})
     {
         for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
         {
-            const ScenarioDesc::SlotList& list =
-                slot.index < Lobby::TeamSize ? scenario.alliesSlots : scenario.axisSlots;
-            const size_t position = slot.index % Lobby::TeamSize;
-            const auto kind = size_t(position < std::min(teamSize, list.size()) ? list[position]
-                                                                                : ScenarioDesc::SlotHidden);
-            if (kind >= std::size(seats) || (seats[kind].type == SeatType::Human) != forHumans)
+            const size_t kind = getKind(slot);
+            if (kind >= std::size(seats) || isForHumans(slot) != forHumans)
+            {
+                continue;
+            }
+            if (kind == ScenarioDesc::SlotOpen && slot.type == SeatType::Computer && roomForComputers-- > 0)
             {
                 continue;
             }

@@ -250,6 +250,39 @@ TEST_F(GameSetup, LookingAtOtherKindsAndSizesOfMapsThrowsNobodyOut)
     EXPECT_NE(lan->Match(0).mapName, map);
 }
 
+TEST_F(GameSetup, LookingThroughTheMapsLeavesTheChosenOneAsItWasSetUp)
+{
+    HostHere(MatchCategory::Classic);
+    ChooseMap("4p_demo");
+    LetJoin(1);
+    ChooseForSeat(1, 555004); // closed
+    ChooseForSeat(5, 555029);
+    UI::TextComboBox(Setup, "cboOptionWeather")->SelectItem(0);
+    const UserId guest = lan->User(1);
+    lan->Lobby(1).SetReady(guest, true);
+    Run(2);
+    const Net::MatchInfo match = lan->Match(0);
+    EXPECT_EQ(DescribeSeats(match), "H---H3--");
+    for (const char* filter : {"2v2_RadioButton", "3v3_RadioButton", "AllMaps_RadioButton"})
+    {
+        Click(Setup, filter);
+        EXPECT_EQ(lan->Match(0).changeNumber, match.changeNumber) << filter;
+    }
+    EXPECT_TRUE(lan->Match(0).FindSlot(guest)->isReady);
+}
+
+TEST_F(GameSetup, AnotherMapKeepsTheComputersThatFitIt)
+{
+    HostHere(MatchCategory::Skirmish);
+    ChooseMap("4p_demo");
+    ChooseForSeat(1, 555026);
+    ChooseForSeat(4, 555029);
+    ChooseForSeat(5, 555028);
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "H0--32--");
+    ChooseMap("2p_demo");
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "H---3---");
+}
+
 TEST_F(GameSetup, AGuestIsReadyUntilSomethingChanges)
 {
     JoinThere();

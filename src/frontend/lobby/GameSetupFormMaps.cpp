@@ -101,10 +101,18 @@ void GameSetupForm::FillMapList(size_t filter)
         }
         AddMapItem(scenario, position);
     }
-    mMapItem = currentItem != UI::ListBox::LBI_Null ? currentItem : firstWithRoom;
-    if (mMapItem == UI::ListBox::LBI_Null && filter == 0) // a match of this kind needs one of its maps
+    if (maps.empty())
     {
-        mMapItem = 0;
+        constexpr int noMaps = 6135;
+        ScenarioDesc placeholder;
+        placeholder.name.text = Localizer::GetString(noMaps).str();
+        AddMapItem(placeholder, 0);
+        mMapRows.back()->officialIcon.Hide();
+    }
+    mMapItem = currentItem != UI::ListBox::LBI_Null ? currentItem : firstWithRoom;
+    if (mMapItem == UI::ListBox::LBI_Null && (maps.empty() || filter == 0))
+    {
+        mMapItem = 0; // a match of this kind needs one of its maps
     }
     mMapList->SelectItem(mMapItem);
     mMapList.SetEnabled(mMapList->GetItemCount() > 1 || mMapItem == UI::ListBox::LBI_Null);

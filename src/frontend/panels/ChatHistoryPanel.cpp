@@ -64,7 +64,7 @@ float ChatHistoryPanel::LayoutChatEntry(ChatHistoryPanelItem& row, const LocStri
     constexpr Look looks[] = {{556000, 0xFFB8D4FF},
                               {556001, 0xFF23A80D},
                               {556006, 0xFFFFCB88},
-                              {556000, 0xFFB8D4FF},
+                              {6136, 0xFFA6E0A6},
                               {0, 0xFFFFFFFF}};
     const Look& look = looks[type];
     row.message.SetTextColour(look.colour);

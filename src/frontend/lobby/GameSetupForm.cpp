@@ -131,7 +131,6 @@ void GameSetupForm::Open()
     }
     mMapList.SetVisible(isHost);
     mCategoryList.SetVisible(isHost);
-    mMapInfo.ShowGameType(!isHost);
     mNextMap.SetVisible(isHost);
     mPreviousMap.SetVisible(isHost);
     mSizeFilters[0].SetChecked(true);

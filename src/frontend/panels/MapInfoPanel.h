@@ -19,9 +19,6 @@ public:
     /// A remark below it, until the next scenario.
     void SetGameInfo(const LocString& text);
 
-    /// Not where a list beside it names the kind of game.
-    void ShowGameType(bool isShown) { mGameType.SetVisible(isShown); }
-
 private:
     UI::TextLabel mName, mGameType, mPlayers, mSize, mInfo, mInfoTitle;
     UI::ArtLabel mImage;

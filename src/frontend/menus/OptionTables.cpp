@@ -6,114 +6,94 @@ namespace
 {
 constexpr int on = 2900, off = 2901, ultra = 2902, high = 2903, medium = 2904, low = 2905, custom = 2937;
 
-std::vector<Item> OnOff(const std::string& name, int levelForOn = 0)
+constexpr Item OnOff[] = {{"ON", on, 1}, {"OFF", off, 0}};
+constexpr Item OnOffWithLevel2[] = {{"ON", on, 1, 2}, {"OFF", off, 0}};
+constexpr Item HighLow[] = {{"HIGH", high, 1}, {"LOW", low, 0}};
+constexpr Item HighLowWithLevel1[] = {{"HIGH", high, 1, 1}, {"LOW", low, 0}};
+
+constexpr Item SoundQualities[] = {
+    {"ULTRA", ultra, 4}, {"HIGH", high, 3}, {"MEDIUM", medium, 2}, {"LOW", low, 1}, {"CUSTOM", custom, 0}};
+constexpr Item Frequencies[] = {{"44100", 2913, 44100}, {"22050", 2914, 22050}};
+constexpr Item Voices[] = {{"128", 2915, 128}, {"64", 2918, 64}, {"32", 2920, 32}};
+constexpr Item Speakers[] = {{"STEREO", 2922, 7},       {"HEADPHONES", 2923, 6},   {"5_1_DISCRETE", 2926, 3},
+                             {"6_1_DISCRETE", 2927, 2}, {"7_1_DISCRETE", 2928, 1}, {"8_1_DISCRETE", 2929, 0}};
+constexpr Item Reverbs[] = {{"0", 2933, 0}, {"2", 2932, 2}};
+
+constexpr Item Shaders[] = {{"ULTRA", ultra, 2, 4}, {"HIGH", high, 1, 2}, {"LOW", low, 0}};
+constexpr Item ShadowItems[] = {
+    {"HIGH", high, 3, 3}, {"MEDIUM", medium, 2, 2}, {"LOW", low, 1, 2}, {"OFF", off, 0}};
+constexpr Item ReflectionItems[] = {{"FULL", high, 1, 2}, {"LOW", low, 0}};
+constexpr Item PhysicsItems[] = {{"HIGH", high, 3}, {"MEDIUM", medium, 2}, {"LOW", low, 1}, {"OFF", off, 0}};
+constexpr Item Textures[] = {
+    {"ULTRA", ultra, 0, 0, 1}, {"HIGH", high, 1}, {"MED", medium, 2}, {"LOW", low, 3}};
+constexpr Item Trees[] = {{"HIGH", high, 0, 2}, {"MED", medium, 1, 2}, {"LOW", low, 2}};
+constexpr Item Terrains[] = {
+    {"ULTRA", ultra, 0, 4}, {"HIGH", high, 1, 2}, {"MED", medium, 2, 2}, {"LOW", low, 3}};
+constexpr Item Fidelities[] = {
+    {"ULTRA", ultra, 3, 3}, {"HIGH", high, 2, 2}, {"MED", medium, 1, 2}, {"LOW", low, 0, 0, 0}};
+constexpr Item Densities[] = {{"ULTRA", ultra, 3}, {"HIGH", high, 2}, {"MED", medium, 1}, {"LOW", low, 0}};
+constexpr Item RainItems[] = {{"HIGH", high, 2}, {"LOW", low, 1}, {"OFF", off, 0}};
+
+constexpr ListInfo Lists[] = {
+    {SquadControl, "SquadControl", "drop_squad_control", "SQUAD_CONTROL_", OnOff},
+    {StickySelection, "StickySelection", "drop_stickysel", "STICKY_SELECTION_", OnOff},
+    {SquadEventCues, "SquadEventCues", "drop_squad_eventcues", "SQUAD_EVENT_CUES_", OnOff},
+    {ShowPaths, "ShowPaths", "drop_show_paths", "SHOW_PATHS_", OnOff},
+    {ShowSubtitles, "ShowSubtitles", "drop_show_subtitles", "SHOW_SUBTITLES_", OnOff},
+    {PlayerColour, "PlayerColour", "drop_show_player_colour", "SHOW_PLAYERCOLOUR_", OnOff},
+    {SoundQuality, nullptr, "drop_quality_setting", "SOUND_QUALITY_", SoundQualities},
+    {SoundFrequency, "SoundFrequency", "drop_frequency", "PLAYBACK_", Frequencies},
+    {SoundVoices, "SoundVoices", "drop_voices", "VOICE_", Voices},
+    {SoundConfig, "SoundConfig", "drop_speaker_config", "SOUND_", Speakers},
+    {Reverb, "envReverbChannels", "drop_enviromental_reverb", "ENVREVERB_CHAN_", Reverbs},
+    {Resolution, nullptr, "drop_resolution", "", {}, true},
+    {AntiAliasing, "AntiAliasing", "drop_antialiasing", "", {}, true},
+    {ShaderQuality, "ShaderQuality", "drop_shader_quality", "SHADER_QUALITY_", Shaders, true},
+    {ModelQuality, "ModelQuality", "drop_model_quality", "MODEL_QUALITY_", HighLow, true},
+    {Shadows, "Shadows", "drop_shadows", "SHADOWS_", ShadowItems, true},
+    {Reflections, "Reflections", "drop_reflections", "REFLECTIONS_", ReflectionItems, true},
+    {PostProcessing, "PostProcessing", "drop_post_processing", "POST_PROCESSING_", OnOffWithLevel2, true},
+    {ObjectScarring, "ObjectScarring", "drop_object_scarring", "OBJECT_SCARRING_", OnOffWithLevel2, true},
+    {BuildingDetail, "ribbons", "drop_building_detail", "BUILDING_DETAIL_", HighLowWithLevel1, true},
+    {Physics, "Physics", "drop_physics", "PHYSICS_", PhysicsItems, true},
+    {TextureDetail, "TextureDetail", "drop_texture_detail", "TEXTURE_DETAIL_", Textures, true},
+    {TreeDetail, "TreeDetail", "drop_tree_quality", "TREE_DETAIL_", Trees, true},
+    {TerrainDetail, "TerrainDetail", "drop_terrain_detail", "TERRAIN_DETAIL_", Terrains, true},
+    {EffectsFidelity, "EffectsFidelity", "drop_effects_fidelity", "EFFECTS_FIDELITY_", Fidelities, true},
+    {EffectsDensity, "EffectsDensity", "drop_effects_density", "EFFECTS_DENSITY_", Densities, true},
+    {RainDetail, "RainDetail", "drop_rain_detail", "RAIN_DETAIL_", RainItems, true},
+};
+
+constexpr SliderInfo Sliders[] = {
+    {MasterVolume, "MasterVolume", "master_volume", 255}, {MusicVolume, "MusicVolume", "music_volume", 255},
+    {SpeechVolume, "SpeechVolume", "speech_volume", 255}, {SfxVolume, "SfxVolume", "sfx_volume", 255},
+    {MouseScroll, "MouseScroll", "mouse", 255},           {Brightness, "ScreenGamma", "brightness", 13},
+    {ModelDetail, "ModelDetail", "model_detail", 511}};
+
+/// Each value has its row, and they come in the same order.
+template<size_t Count, class Row, class Value>
+constexpr bool IsComplete(const Row (&rows)[Count], Value Row::*value, Value end)
 {
-    return {{name + "_ON", on, 1, levelForOn}, {name + "_OFF", off, 0}};
+    for (size_t i = 0; i < Count; ++i)
+    {
+        if (rows[i].*value != Value(i))
+        {
+            return false;
+        }
+    }
+    return Count == size_t(end);
 }
+static_assert(IsComplete(Lists, &ListInfo::list, ListCount));
+static_assert(IsComplete(Sliders, &SliderInfo::slider, SliderCount));
 }
 
 const ListInfo& GetInfo(List list)
 {
-    static const ListInfo lists[ListCount] = {
-        {"SquadControl", "drop_squad_control", OnOff("SQUAD_CONTROL")},
-        {"StickySelection", "drop_stickysel", OnOff("STICKY_SELECTION")},
-        {"SquadEventCues", "drop_squad_eventcues", OnOff("SQUAD_EVENT_CUES")},
-        {"ShowPaths", "drop_show_paths", OnOff("SHOW_PATHS")},
-        {"ShowSubtitles", "drop_show_subtitles", OnOff("SHOW_SUBTITLES")},
-        {"PlayerColour", "drop_show_player_colour", OnOff("SHOW_PLAYERCOLOUR")},
-        {nullptr,
-         "drop_quality_setting",
-         {{"SOUND_QUALITY_ULTRA", ultra, 4},
-          {"SOUND_QUALITY_HIGH", high, 3},
-          {"SOUND_QUALITY_MEDIUM", medium, 2},
-          {"SOUND_QUALITY_LOW", low, 1},
-          {"SOUND_QUALITY_CUSTOM", custom, 0}}},
-        {"SoundFrequency",
-         "drop_frequency",
-         {{"PLAYBACK_44100", 2913, 44100}, {"PLAYBACK_22050", 2914, 22050}}},
-        {"SoundVoices",
-         "drop_voices",
-         {{"VOICE_128", 2915, 128}, {"VOICE_64", 2918, 64}, {"VOICE_32", 2920, 32}}},
-        {"SoundConfig",
-         "drop_speaker_config",
-         {{"SOUND_STEREO", 2922, 7},
-          {"SOUND_HEADPHONES", 2923, 6},
-          {"SOUND_5_1_DISCRETE", 2926, 3},
-          {"SOUND_6_1_DISCRETE", 2927, 2},
-          {"SOUND_7_1_DISCRETE", 2928, 1},
-          {"SOUND_8_1_DISCRETE", 2929, 0}}},
-        {"envReverbChannels",
-         "drop_enviromental_reverb",
-         {{"ENVREVERB_CHAN_0", 2933, 0}, {"ENVREVERB_CHAN_2", 2932, 2}}},
-        {nullptr, "drop_resolution", {}},
-        {"AntiAliasing", "drop_antialiasing", {}},
-        {"ShaderQuality",
-         "drop_shader_quality",
-         {{"SHADER_QUALITY_ULTRA", ultra, 2, 4},
-          {"SHADER_QUALITY_HIGH", high, 1, 2},
-          {"SHADER_QUALITY_LOW", low, 0}}},
-        {"ModelQuality",
-         "drop_model_quality",
-         {{"MODEL_QUALITY_HIGH", high, 1}, {"MODEL_QUALITY_LOW", low, 0}}},
-        {"Shadows",
-         "drop_shadows",
-         {{"SHADOWS_HIGH", high, 3, 3},
-          {"SHADOWS_MEDIUM", medium, 2, 2},
-          {"SHADOWS_LOW", low, 1, 2},
-          {"SHADOWS_OFF", off, 0}}},
-        {"Reflections", "drop_reflections", {{"REFLECTIONS_FULL", high, 1, 2}, {"REFLECTIONS_LOW", low, 0}}},
-        {"PostProcessing", "drop_post_processing", OnOff("POST_PROCESSING", 2)},
-        {"ObjectScarring", "drop_object_scarring", OnOff("OBJECT_SCARRING", 2)},
-        {"ribbons",
-         "drop_building_detail",
-         {{"BUILDING_DETAIL_HIGH", high, 1, 1}, {"BUILDING_DETAIL_LOW", low, 0}}},
-        {"Physics",
-         "drop_physics",
-         {{"PHYSICS_HIGH", high, 3},
-          {"PHYSICS_MEDIUM", medium, 2},
-          {"PHYSICS_LOW", low, 1},
-          {"PHYSICS_OFF", off, 0}}},
-        {"TextureDetail",
-         "drop_texture_detail",
-         {{"TEXTURE_DETAIL_ULTRA", ultra, 0, 0, 1},
-          {"TEXTURE_DETAIL_HIGH", high, 1},
-          {"TEXTURE_DETAIL_MED", medium, 2},
-          {"TEXTURE_DETAIL_LOW", low, 3}}},
-        {"TreeDetail",
-         "drop_tree_quality",
-         {{"TREE_DETAIL_HIGH", high, 0, 2}, {"TREE_DETAIL_MED", medium, 1, 2}, {"TREE_DETAIL_LOW", low, 2}}},
-        {"TerrainDetail",
-         "drop_terrain_detail",
-         {{"TERRAIN_DETAIL_ULTRA", ultra, 0, 4},
-          {"TERRAIN_DETAIL_HIGH", high, 1, 2},
-          {"TERRAIN_DETAIL_MED", medium, 2, 2},
-          {"TERRAIN_DETAIL_LOW", low, 3}}},
-        {"EffectsFidelity",
-         "drop_effects_fidelity",
-         {{"EFFECTS_FIDELITY_ULTRA", ultra, 3, 3},
-          {"EFFECTS_FIDELITY_HIGH", high, 2, 2},
-          {"EFFECTS_FIDELITY_MED", medium, 1, 2},
-          {"EFFECTS_FIDELITY_LOW", low, 0, 0, 0}}},
-        {"EffectsDensity",
-         "drop_effects_density",
-         {{"EFFECTS_DENSITY_ULTRA", ultra, 3},
-          {"EFFECTS_DENSITY_HIGH", high, 2},
-          {"EFFECTS_DENSITY_MED", medium, 1},
-          {"EFFECTS_DENSITY_LOW", low, 0}}},
-        {"RainDetail",
-         "drop_rain_detail",
-         {{"RAIN_DETAIL_HIGH", high, 2}, {"RAIN_DETAIL_LOW", low, 1}, {"RAIN_DETAIL_OFF", off, 0}}},
-    };
-    return lists[list];
+    return Lists[list];
 }
 
 const SliderInfo& GetInfo(Slider slider)
 {
-    static constexpr SliderInfo sliders[SliderCount] = {
-        {"MasterVolume", "master_volume", 255}, {"MusicVolume", "music_volume", 255},
-        {"SpeechVolume", "speech_volume", 255}, {"SfxVolume", "sfx_volume", 255},
-        {"MouseScroll", "mouse", 255},          {"ScreenGamma", "brightness", 13},
-        {"ModelDetail", "model_detail", 511}};
-    return sliders[slider];
+    return Sliders[slider];
 }
 }

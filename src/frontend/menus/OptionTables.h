@@ -1,8 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
-#include <vector>
+#include <span>
 
 /// What the options offer: each list and slider with its setting and its widget.
 namespace Options
@@ -21,7 +20,6 @@ enum List : size_t
     SoundConfig,
     Reverb,
     Resolution, // its items' data are indices of DisplayModeChoice::List
-    // The graphics settings.
     AntiAliasing,
     ShaderQuality,
     ModelQuality,
@@ -55,7 +53,7 @@ enum Slider : size_t
 
 struct Item
 {
-    std::string name;
+    const char* name; // behind the list's prefix
     int textId;
     uint32_t value;
 
@@ -66,13 +64,17 @@ struct Item
 
 struct ListInfo
 {
+    List list;
     const char* setting; // null: it has none of its own
     const char* widget;
-    std::vector<Item> items; // the richest first; none where the device tells them
+    const char* prefix;          // of its items' names
+    std::span<const Item> items; // the richest first; none where the device tells them
+    bool isOnVideoPage = false;
 };
 
 struct SliderInfo
 {
+    Slider slider;
     const char* setting;
     const char* name; // behind "slider_bar_" and "slider_bttn_"
     float scale;      // the value at the right end

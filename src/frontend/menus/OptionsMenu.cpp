@@ -81,8 +81,9 @@ void OptionsMenu::BindLists()
     };
     for (size_t list = 0; list < Options::ListCount; ++list)
     {
-        BindProxy(mLists[list], GetInfo(Options::List(list)).widget);
-        if (list >= Options::Resolution)
+        const Options::ListInfo& info = GetInfo(Options::List(list));
+        BindProxy(mLists[list], info.widget);
+        if (info.isOnVideoPage)
         {
             onChosen(list, &OptionsMenu::RefreshGraphicsMode);
         }
@@ -204,14 +205,16 @@ void OptionsMenu::FillLists()
     const sp::Device* device = sp::Device::Instance();
     for (size_t i = 0; i < Options::ListCount; ++i)
     {
+        const Options::ListInfo& info = GetInfo(Options::List(i));
         mLists[i]->DeleteAllItems();
-        for (const Options::Item& item : GetInfo(Options::List(i)).items)
+        for (const Options::Item& item : info.items)
         {
-            mLists[i]->AddItem(item.name.c_str(), Localizer::GetString(item.textId), item.value);
+            mLists[i]->AddItem((std::string(info.prefix) + item.name).c_str(),
+                               Localizer::GetString(item.textId), item.value);
         }
-        if (i >= Options::ShaderQuality)
+        if (info.isOnVideoPage)
         {
-            GateItems(Options::List(i), device ? device->GetInfo().featureLevel : 0);
+            GateItems(info.list, device ? device->GetInfo().featureLevel : 0);
         }
     }
     FillDisplayModes();

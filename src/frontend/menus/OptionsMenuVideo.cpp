@@ -165,10 +165,14 @@ void OptionsMenu::OnShaderQualityChanged()
                       : shaders != ultraShaders && highest > 3 ? highest - 1
                                                                : highest;
     const bool canScar = GetDeviceInfo().GetCapability("EnableObjectScarring", 1) != 0;
-    for (size_t i = Options::ModelQuality; i < Options::RainDetail; ++i)
+    for (size_t i = 0; i < Options::ListCount; ++i)
     {
-        GateItems(Options::List(i), i == Options::ObjectScarring && !canScar ? 0 : level);
-        SelectAllowedItem(Options::List(i));
+        const auto list = Options::List(i);
+        if (GetInfo(list).isOnVideoPage && list != Options::ShaderQuality)
+        {
+            GateItems(list, list == Options::ObjectScarring && !canScar ? 0 : level);
+            SelectAllowedItem(list);
+        }
     }
     RefreshGraphicsMode();
 }

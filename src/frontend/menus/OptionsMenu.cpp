@@ -20,6 +20,12 @@ constexpr uint32_t customSound = 0;
 
 constexpr int useThem = 61151, changeThem = 61152;
 
+std::u16string GetProfileName()
+{
+    const PlayerProfileMan::Profile* profile = PlayerProfileMan::Get()->GetCurrent();
+    return profile ? profile->name : u"";
+}
+
 /// In megabytes, rounded up to 16, since the system reports slightly less than is installed.
 struct MachineMemory
 {
@@ -129,6 +135,7 @@ void OptionsMenu::OnActivate(UI::Screen*, bool isActive)
     FillLists();
     LoadSettings();
     mRestart.Register();
+    ShowProfileName();
     ShowPage(Controls);
 }
 
@@ -149,17 +156,15 @@ void OptionsMenu::ShowPage(Page page)
     mPageButtons[page].SetChecked(true);
     if (page == Controls)
     {
-        ShowProfileName();
         mProfileName.StartCapturing();
     }
 }
 
 void OptionsMenu::ShowProfileName()
 {
-    const PlayerProfileMan::Profile* profile = PlayerProfileMan::Get()->GetCurrent();
-    mProfileName.SetText(profile ? profile->name : u"");
+    mProfileName.SetText(GetProfileName());
     mProfileName.MoveCaretToEnd();
-    mRename.SetEnabled(profile);
+    mRename.SetEnabled(PlayerProfileMan::Get()->GetCurrent());
 }
 
 // Between the widgets and the settings ----------------------------------------------------------------------
@@ -380,6 +385,10 @@ void OptionsMenu::OnAcceptConfirmed()
 void OptionsMenu::OnAcceptReconfirmed()
 {
     constexpr int notSaved = 6190, isDiskFull = 6191;
+    if (const std::u16string name = mProfileName.GetText(); !name.empty() && name != GetProfileName())
+    {
+        OnRenameClicked();
+    }
     GraphicsSettings settings = ReadGraphicsSelection();
     settings.ApplyDefaults(GetHighestLevel());
     SelectGraphicsSettings(settings);

@@ -206,4 +206,16 @@ TEST_F(OptionsMenuTest, ThePlayerCanTakeAnotherName)
     run.Settle();
     run.Click(Screen, "bttn_rename_profile_settings");
     EXPECT_EQ(PlayerProfileMan::Get()->GetCurrent()->name, u"ann");
+
+    // It counts without that button, too.
+    for (const char* end : {"bttn_back", "bttn_accept"})
+    {
+        name.SetText(u"bea");
+        run.Click(Screen, "bttn_audio");
+        run.Click(Screen, "bttn_controls");
+        run.Click(Screen, end);
+        const bool isAccepted = std::string_view(end) == "bttn_accept";
+        EXPECT_EQ(PlayerProfileMan::Get()->GetCurrent()->name, isAccepted ? u"bea" : u"ann");
+        run.Click(Main, "bttn_options");
+    }
 }

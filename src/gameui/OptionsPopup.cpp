@@ -3,6 +3,7 @@
 #include "gameui/GameUI.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/Fault.h"
+#include "kits/script/LuaConfig.h"
 #include "match/setup/AppServices.h"
 
 namespace
@@ -62,7 +63,7 @@ OptionsPopup::OptionsPopup(GameUI& ui)
     FEHelpers::BindEditionLogos(mLogos, mScreen);
     mSave.BindButtonClicked([this](UI::Button*) { Confirm(); });
     mCancel.BindButtonClicked([this](UI::Button*) { Dismiss(); });
-    mDefault.BindButtonClicked([this](UI::Button*) { LoadDefaults(); });
+    mDefault.BindButtonClicked([this](UI::Button*) { ShowDefaults(); });
     for (size_t i = 0; i < ListCount; ++i)
     {
         mLists[i].Bind(mScreen, Lists[i].list);
@@ -86,7 +87,7 @@ void OptionsPopup::OnOpened()
         mSavedSliders[i] = SystemConfig::GetSetting(Sliders[i].setting);
     }
     FillLists();
-    ShowSettings();
+    ShowValues([](const char* setting) { return SystemConfig::GetSetting(setting); });
     FEHelpers::ShowEditionBackground(mLogos);
 }
 
@@ -105,11 +106,11 @@ void OptionsPopup::FillLists()
 }
 
 /// A setting without a value leaves its widget unchanged.
-void OptionsPopup::ShowSettings()
+void OptionsPopup::ShowValues(const std::function<uint32_t(const char* setting)>& getValue)
 {
     for (size_t i = 0; i < ListCount; ++i)
     {
-        const int item = mLists[i]->FindItemData(SystemConfig::GetSetting(Lists[i].setting));
+        const int item = mLists[i]->FindItemData(getValue(Lists[i].setting));
         if (item != UI::TextListBox::LBI_Null)
         {
             mLists[i]->SelectItem(item);
@@ -117,7 +118,7 @@ void OptionsPopup::ShowSettings()
     }
     for (size_t i = 0; i < SliderCount; ++i)
     {
-        const uint32_t value = SystemConfig::GetSetting(Sliders[i].setting);
+        const uint32_t value = getValue(Sliders[i].setting);
         if (value != SystemConfig::NoValue)
         {
             mSliders[i].SetValue(float(value) / Sliders[i].scale);
@@ -162,12 +163,19 @@ void OptionsPopup::Dismiss()
     Close();
 }
 
-void OptionsPopup::LoadDefaults()
+/// Like the player's own choices, they are stored when he saves.
+void OptionsPopup::ShowDefaults()
 {
     constexpr const char* file = "DATA:sysconfig.lua";
-    if (!SystemConfig::Load(file, false))
+    LuaConfig defaults;
+    if (!LuaConfigSave::LoadLua(defaults, file))
     {
         dbTracef("SystemConfig -- Could not load default configuration settings from '%s'.", file);
+        return;
     }
-    ShowSettings();
+    ShowValues([&](const char* setting) {
+        uint32_t value = SystemConfig::NoValue;
+        LCGetULong(defaults, setting, value);
+        return value;
+    });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <vector>
 
 #include "gameui/MatchDialog.h"
@@ -28,8 +29,8 @@ private:
     bool Confirm() override;
 
     void FillLists();
-    void ShowSettings();
-    void LoadDefaults();
+    void ShowValues(const std::function<uint32_t(const char* setting)>& getValue);
+    void ShowDefaults();
 
     UI::Button mSave, mCancel, mDefault;
     FEHelpers::EditionLogos mLogos;

@@ -97,11 +97,25 @@ TEST_F(Dialogs, SavingOptionsKeepsWhatWasNotTouched)
     EXPECT_EQ(SystemConfig::GetSetting("ModelDetail"), 100u);
     EXPECT_EQ(SystemConfig::GetSetting("MouseScroll"), 77u);
     EXPECT_EQ(SystemConfig::GetSetting("ScreenGamma"), 6u);
+}
 
-    match.Click("pause_menu", "bttn_options");
-    match.Click("pause_options", "bttn_pause_options_default");
-    EXPECT_EQ(SystemConfig::GetSetting("MouseScroll"), 127u);
-    EXPECT_TRUE(match.IsShown("pause_options"));
+TEST_F(Dialogs, DefaultsAreStoredOnlyByThePlayer)
+{
+    const auto key = [](const char* name) { return Dictionary::Instance().GetKey(name); };
+    SystemConfig::SetSetting(
+        {{key("MouseScroll"), 77}, {key("PlayerColour"), 1}, {key("MusicVolume"), 100}, {key("Shadows"), 2}});
+    for (const bool isSaved : {false, true})
+    {
+        match.Click("pause_menu", "bttn_options");
+        match.Click("pause_options", "bttn_pause_options_default");
+        EXPECT_TRUE(match.IsShown("pause_options"));
+        EXPECT_EQ(SystemConfig::GetSetting("MusicVolume"), 255u) << "as heard";
+        match.Click("pause_options", isSaved ? "bttn_pause_options_save" : "bttn_pause_options_cancel");
+        EXPECT_EQ(SystemConfig::GetSetting("MouseScroll"), isSaved ? 127u : 77u);
+        EXPECT_EQ(SystemConfig::GetSetting("PlayerColour"), isSaved ? 0u : 1u);
+        EXPECT_EQ(SystemConfig::GetSetting("MusicVolume"), isSaved ? 255u : 100u);
+        EXPECT_EQ(SystemConfig::GetSetting("Shadows"), 2u);
+    }
 }
 
 TEST_F(Dialogs, SavingNeverTakesAnotherSavedGameAway)

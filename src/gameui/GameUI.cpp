@@ -514,6 +514,11 @@ void GameUI::SetLocalTeam(int simPlayer)
     }
 }
 
+std::optional<MathPrim::PackedColour> GameUI::FindPlayerColour(uint32_t simPlayer)
+{
+    return mColours->FindPlayerColour(simPlayer);
+}
+
 int GameUI::FindPlayerSlot(int simPlayer)
 {
     return mMatch.GetInfo().FindPlayerByKey(uint32_t(simPlayer));

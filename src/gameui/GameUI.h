@@ -78,6 +78,7 @@ public:
     void LeaveGame(bool counterAttack) override;
     void QuitToFrontEnd() override;
     int FindPlayerSlot(int simPlayer) override;
+    std::optional<MathPrim::PackedColour> FindPlayerColour(uint32_t simPlayer) override;
     const char* GetVersionString() override;
     bool IsBindingEvent(int command, const Plat::InputEvent* event) override;
     bool IsBindingEventOfKind(int command, int kind, const Plat::InputEvent* event) override;

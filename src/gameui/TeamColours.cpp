@@ -86,10 +86,10 @@ TeamColours::Relation TeamColours::GetRelation(const Player& player, const Playe
     return Other;
 }
 
-void TeamColours::Apply(const GameObj& match, const Player* local) const
+void TeamColours::Apply(const GameObj& match, const Player* local)
 {
     const std::vector<GameInfo::PlayerSlot>& slots = match.GetInfo().players;
-    const bool isByPlayer = SystemConfig::GetSetting("PlayerColour") == 1;
+    mIsByPlayer = SystemConfig::GetSetting("PlayerColour") == 1;
     for (uint32_t i = 0; local && i < slots.size(); ++i)
     {
         const Player* player = slots[i].IsEmpty() ? nullptr : match.GetSimPlayer(i);
@@ -97,9 +97,15 @@ void TeamColours::Apply(const GameObj& match, const Player* local) const
         {
             continue;
         }
-        const std::vector<TeamColour>& colours = isByPlayer ? mPlayers : mTeams;
-        const size_t entry = isByPlayer ? i : size_t(GetRelation(*player, *local));
+        const std::vector<TeamColour>& colours = mIsByPlayer ? mPlayers : mTeams;
+        const size_t entry = mIsByPlayer ? i : size_t(GetRelation(*player, *local));
         const TeamColour colour = entry < colours.size() ? colours[entry] : TeamColour();
         ra::RegisterPlayerColour(i, player->GetID(), colour.colour, uint32_t(colour.tint));
     }
+}
+
+std::optional<MathPrim::PackedColour> TeamColours::FindPlayerColour(uint32_t simPlayer) const
+{
+    const std::optional<ra::PlayerColour> player = ra::FindPlayerColour(simPlayer);
+    return mIsByPlayer && player ? std::optional(player->colour) : std::nullopt;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -31,7 +32,10 @@ public:
     void Load(size_t playerCount);
 
     /// Gives all things of the match their colours. Nothing happens without a local player.
-    void Apply(const GameObj& match, const Player* local) const;
+    void Apply(const GameObj& match, const Player* local);
+
+    /// Empty while colours tell friend from foe.
+    std::optional<MathPrim::PackedColour> FindPlayerColour(uint32_t simPlayer) const;
 
 private:
     enum Relation : size_t
@@ -46,4 +50,5 @@ private:
     static Relation GetRelation(const Player& player, const Player& local);
 
     std::vector<TeamColour> mPlayers, mTeams;
+    bool mIsByPlayer = false;
 };

@@ -638,6 +638,10 @@ MathPrim::PackedColour Hud::GetSideColour(const Player* owner) const
     {
         return neutral;
     }
+    if (const auto chosen = mContext.ui ? mContext.ui->FindPlayerColour(owner->GetID()) : std::nullopt)
+    {
+        return *chosen;
+    }
     if (!player) // nobody plays: the first side is blue
     {
         return owner->GetTeam() == 0 ? own : enemy;

@@ -31,6 +31,7 @@ struct Program : UIInterface
     void ShowLoadMenu() override {}
     void QuitToFrontEnd() override {}
     int FindPlayerSlot(int) override { return -1; }
+    std::optional<MathPrim::PackedColour> FindPlayerColour(uint32_t) override { return {}; }
     const char* GetVersionString() override { return ""; }
     bool IsBindingEvent(int, const Plat::InputEvent*) override { return false; }
     bool IsBindingEventOfKind(int, int, const Plat::InputEvent*) override { return false; }

@@ -24,7 +24,7 @@ void GenericPromptDialog::ShowWithTexts(const LocString& question, const LocStri
     mAccept.SetText(accept);
     mCancel.SetText(cancel);
     mHandler = std::move(handler);
-    UI::ScreenManager::i()->ActivateScreen(GetScreenName().c_str());
+    UI::ScreenManager::i()->ActivateScreen(GetScreenName().c_str(), 0, true); // above the tabs
 }
 
 void GenericPromptDialog::Close()

@@ -220,15 +220,22 @@ void OstraOnlineProfileSelect::LoadSettings()
     }
     mAlwaysUse.SetChecked(isAutomatic);
 
-    const auto found = std::ranges::find_if(
-        mItems, [&](const auto& item) { return Localizer::CompareEqual(item->profile, remembered); });
-    if (found != mItems.end())
+    const std::u16string created = std::exchange(mNewProfile, {});
+    const auto found = std::ranges::find_if(mItems, [&](const auto& item) {
+        return Localizer::CompareEqual(item->profile, created.empty() ? remembered : created);
+    });
+    if (found == mItems.end())
     {
-        mList.SelectItem(int(found - mItems.begin()));
-        if (isAutomatic && GetFrontEnd()->AutoSelectsProfile())
-        {
-            SelectProfile();
-        }
+        return;
+    }
+    mList.SelectItem(int(found - mItems.begin()));
+    if (!created.empty())
+    {
+        SaveSettings();
+    }
+    else if (isAutomatic && GetFrontEnd()->AutoSelectsProfile())
+    {
+        SelectProfile();
     }
 }
 

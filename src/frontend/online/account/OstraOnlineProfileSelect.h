@@ -23,6 +23,9 @@ public:
     bool IsInSubScreen() const;
     void SetInSubScreen(bool isInSubScreen) { mIsInSubScreen = isInSubScreen; }
 
+    /// Selects it when the list is shown next.
+    void SetNewProfile(std::u16string name) { mNewProfile = std::move(name); }
+
     void BindWidgets() override;
     void OnActivate(UI::Screen* screen, bool isActive) override;
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
@@ -63,6 +66,7 @@ private:
     std::vector<std::unique_ptr<ProfileListItem>> mItems;
 
     std::string mReturnScreen;
+    std::u16string mNewProfile;
     bool mIsOpenedFromTabs = false;
     UIFrontEnd::EntryKind mEntryKind = UIFrontEnd::NoEntry; // of those tabs
     bool mIsInSubScreen = false;

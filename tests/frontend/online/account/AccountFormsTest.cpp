@@ -175,7 +175,7 @@ TEST_F(AccountForms, ProfilesAreMadeRememberedAndDeleted)
     CreateProfile("two", 555425);
     CreateProfile("three", 555425);
     ASSERT_EQ(CountProfiles(), 3);
-    run->Press(Plat::Key_Down);
+    run->Press(Plat::Key_Up); // from the new one
     Click(Profiles, "AlwaysUseThisProfileCheckBox");
     LogOut();
 
@@ -201,6 +201,7 @@ TEST_F(AccountForms, OpenedFromTheTabsItHidesTheirBarAndLeadsBackToThem)
 {
     CreateAnna();
     CreateProfile("two", 555425);
+    run->Press(Plat::Key_Up);
     Click(Profiles, "SelectProfileButton");
     Click(Main, "bttn_multiplayer");
     const UI::Screen& bar = *run.GetMenus().GetTabBar()->GetScreen();

@@ -83,6 +83,7 @@ struct SkirmishOptions
     std::vector<std::string> items = {}; // of the first player
     bool isAutomatch = false;
     bool isFirstHuman = false;
+    bool hasHighSupplies = false;
 };
 
 /// The mod, opened once for all matches of a test program.
@@ -102,12 +103,124 @@ inline ModInterface& OpenMod()
     return *ModInterface::i();
 }
 
-class Skirmish
+/// A match between players of two sides, who sit in turns. Who derives from it makes the world.
+class BareMatch
 {
 public:
-    explicit Skirmish(const SkirmishOptions& options = {}) : mod(OpenMod()), ground(256, &GetHeight, 0)
+    BareMatch(ModInterface& opened, const SkirmishOptions& options)
+        : mod(opened), mPlayerCount(options.playerCount), mHasComputers(options.hasComputers)
     {
         FillSetup(options);
+    }
+
+    void StartComputers()
+    {
+        world->SimulatePre();
+        for (uint32_t i = 0; mHasComputers && i < mPlayerCount; ++i)
+        {
+            if (computers.size() <= i)
+            {
+                computers.emplace_back(mod.AIInterface()->CreateAI(&commands));
+            }
+            computers[i]->Start(&commands, Player::Base_PlayerID + i, GameAI::SetupAI, 1);
+        }
+    }
+
+    /// Until it is over, for at most so many frames.
+    void Run(uint32_t frames)
+    {
+        for (uint32_t i = 0; i < frames && !world->IsHalted(); ++i)
+        {
+            commands.Execute(*world);
+            world->SimulateFrame();
+            for (const auto& computer : computers)
+            {
+                computer->Update(GetSeconds());
+            }
+        }
+    }
+    void RunSeconds(float seconds) { Run(uint32_t(seconds * World::FramesPerSecond)); }
+    float GetSeconds() const { return float(world->GetCurrentFrame()) / float(World::FramesPerSecond); }
+
+    Player* GetPlayer(int index) { return world->GetPlayerManager().GetPlayerAt(uint32_t(index)); }
+    int GetScore(int index) { return mod.ScoreGet()->GetResult(Player::Base_PlayerID + uint32_t(index)); }
+
+    /// Index of the winner, -1 without one.
+    int GetWinner()
+    {
+        for (int i = 0; i < int(mPlayerCount); ++i)
+        {
+            if (mod.SimInterface()->HasPlayerWon(Player::Base_PlayerID + uint32_t(i)))
+            {
+                return i;
+            }
+        }
+        return -1;
+    }
+
+    ModInterface& mod;
+    World* world = nullptr;
+    Commands commands;
+    std::vector<std::unique_ptr<GameAI>> computers;
+
+protected:
+    void CreatePlayers()
+    {
+        DLLSimInterface& simulation = *mod.SimInterface();
+        simulation.PreparePlayers();
+        for (uint32_t i = 0; i < mPlayerCount; ++i)
+        {
+            simulation.CreatePlayer(i);
+        }
+    }
+
+    const uint32_t mPlayerCount;
+
+private:
+    void FillSetup(const SkirmishOptions& options)
+    {
+        mod.SetupBegin(true);
+        DLLSetupInterface& setup = *mod.SetupGet();
+        setup.SetGameMode(DLLSetupInterface::Skirmish);
+        setup.SetAutomatch(options.isAutomatch);
+        setup.SetRandomSeed(options.seed);
+        setup.SetNumPlayers(mPlayerCount);
+        for (uint32_t i = 0; i < mPlayerCount; ++i)
+        {
+            setup.SetPlayerComputer(i);
+            setup.SetPlayerName(i, i % 2 ? u"Bert" : u"Anna");
+            setup.SetPlayerRace(i, i % 2 ? "axis" : "allies");
+            setup.SetPlayerTeam(i, i % 2);
+            setup.SetPlayerAIDifficulty(i, options.difficulties[i % 2]);
+        }
+        if (options.isFirstHuman)
+        {
+            setup.SetPlayerHuman(0);
+        }
+        DLLSetupInterface::Keys items;
+        for (const std::string& item : options.items)
+        {
+            items.push_back(Dictionary::Instance().GetKey(item));
+        }
+        setup.SetPlayerArmyItems(0, items);
+        if (options.hasVictoryPoints)
+        {
+            setup.EnableWinCondition("victory_points");
+        }
+        setup.SetOptionValue(dbChannel("RSST"), options.hasHighSupplies);
+        mod.SetupEnd();
+    }
+
+    const bool mHasComputers;
+};
+
+/// On a small map that needs no files.
+class Skirmish : public BareMatch
+{
+public:
+    explicit Skirmish(const SkirmishOptions& options = {})
+        : BareMatch(OpenMod(), options), ground(256, &GetHeight, 0)
+    {
         mod.CreateGame(&engine, u"");
         mod.ScoreCreate();
         world = mod.SimInterface()->GetWorld();
@@ -147,58 +260,8 @@ public:
                 world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\rock"), nullptr, place);
             }
         }
-        DLLSimInterface& simulation = *mod.SimInterface();
-        simulation.PreparePlayers();
-        for (uint32_t i = 0; i < mPlayerCount; ++i)
-        {
-            simulation.CreatePlayer(i);
-        }
+        CreatePlayers();
         StartComputers();
-    }
-
-    void StartComputers()
-    {
-        world->SimulatePre();
-        for (uint32_t i = 0; mHasComputers && i < mPlayerCount; ++i)
-        {
-            if (computers.size() <= i)
-            {
-                computers.emplace_back(mod.AIInterface()->CreateAI(&commands));
-            }
-            computers[i]->Start(&commands, Player::Base_PlayerID + i, GameAI::SetupAI, 1);
-        }
-    }
-
-    /// Until it is over, for at most so many frames.
-    void Run(uint32_t frames)
-    {
-        for (uint32_t i = 0; i < frames && !world->IsHalted(); ++i)
-        {
-            commands.Execute(*world);
-            world->SimulateFrame();
-            for (const auto& computer : computers)
-            {
-                computer->Update(float(world->GetCurrentFrame()) / float(World::FramesPerSecond));
-            }
-        }
-    }
-    void RunSeconds(float seconds) { Run(uint32_t(seconds * World::FramesPerSecond)); }
-    float GetSeconds() const { return float(world->GetCurrentFrame()) / float(World::FramesPerSecond); }
-
-    Player* GetPlayer(int index) { return world->GetPlayerManager().GetPlayerAt(uint32_t(index)); }
-    int GetScore(int index) { return mod.ScoreGet()->GetResult(Player::Base_PlayerID + uint32_t(index)); }
-
-    /// Index of the winner, -1 without one.
-    int GetWinner()
-    {
-        for (int i = 0; i < int(mPlayerCount); ++i)
-        {
-            if (mod.SimInterface()->HasPlayerWon(Player::Base_PlayerID + uint32_t(i)))
-            {
-                return i;
-            }
-        }
-        return -1;
     }
 
     void AddPlayer(uint32_t id)
@@ -206,12 +269,8 @@ public:
         world->GetPlayerManager().AddPlayer(mod.SimInterface()->CreatePlayerObject(id));
     }
 
-    ModInterface& mod;
     TestMatch::Engine engine;
     TestMatch::Ground ground;
-    World* world = nullptr;
-    Commands commands;
-    std::vector<std::unique_ptr<GameAI>> computers;
 
 private:
     /// Flat, but for a river from corner to corner that is deep except in the middle.
@@ -223,43 +282,5 @@ private:
         }
         return std::abs(x - z) < 24 ? -0.4f : -3;
     }
-
-    void FillSetup(const SkirmishOptions& options)
-    {
-        mPlayerCount = options.playerCount;
-        mHasComputers = options.hasComputers;
-        mod.SetupBegin(true);
-        DLLSetupInterface& setup = *mod.SetupGet();
-        setup.SetGameMode(DLLSetupInterface::Skirmish);
-        setup.SetAutomatch(options.isAutomatch);
-        setup.SetRandomSeed(options.seed);
-        setup.SetNumPlayers(mPlayerCount);
-        for (uint32_t i = 0; i < mPlayerCount; ++i)
-        {
-            setup.SetPlayerComputer(i);
-            setup.SetPlayerName(i, i % 2 ? u"Bert" : u"Anna");
-            setup.SetPlayerRace(i, i % 2 ? "axis" : "allies");
-            setup.SetPlayerTeam(i, i % 2);
-            setup.SetPlayerAIDifficulty(i, options.difficulties[i % 2]);
-        }
-        if (options.isFirstHuman)
-        {
-            setup.SetPlayerHuman(0);
-        }
-        DLLSetupInterface::Keys items;
-        for (const std::string& item : options.items)
-        {
-            items.push_back(Dictionary::Instance().GetKey(item));
-        }
-        setup.SetPlayerArmyItems(0, items);
-        if (options.hasVictoryPoints)
-        {
-            setup.EnableWinCondition("victory_points");
-        }
-        mod.SetupEnd();
-    }
-
-    uint32_t mPlayerCount = 2;
-    bool mHasComputers = true;
 };
 }

@@ -70,6 +70,13 @@ std::set<std::string> ReadLines(const disk::path& list)
     return lines;
 }
 
+/// The build's own data folder, with a slash at the end. Lists and stamps tell about its files only.
+std::string GetOwnFolder()
+{
+    const std::set<std::string> lines = ReadLines(GetToolFolder() / "folder.txt");
+    return lines.empty() ? "" : *lines.begin() + '/';
+}
+
 void WriteLines(const disk::path& list, const std::set<std::string>& lines)
 {
     std::ofstream file(list);
@@ -84,6 +91,12 @@ std::unique_ptr<FilePathSource> MadeFiles::OpenFolder(const char* folder)
 {
     std::unique_ptr<FilePathSource> source = FilePathHD::Create(folder, StreamReadWrite, false, false);
     return source ? std::make_unique<NotedFolder>(std::move(source)) : nullptr;
+}
+
+bool MadeFiles::IsOwnFolder()
+{
+    std::error_code ignored;
+    return disk::equivalent(GetDiskPath(""), GetOwnFolder(), ignored);
 }
 
 void MadeFiles::Record(const std::string& step)
@@ -112,6 +125,11 @@ void MadeFiles::Record(const std::string& step)
 /// Runs when all other steps are through: a file may have gone from one text to another.
 void TidyData(Arguments)
 {
+    if (!MadeFiles::IsOwnFolder())
+    {
+        throw std::runtime_error("only the data folder of the tool's own build is tidied");
+    }
+    const std::string ownFolder = GetOwnFolder();
     std::set<std::string> kept, gone;
     for (const std::string& copied : ReadLines(GetToolFolder() / "copied.txt"))
     {
@@ -140,7 +158,7 @@ void TidyData(Arguments)
     }
     for (const std::string& file : gone)
     {
-        if (!kept.contains(file))
+        if (!kept.contains(file) && file.starts_with(ownFolder))
         {
             disk::remove(file);
         }

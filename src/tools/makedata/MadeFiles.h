@@ -15,6 +15,9 @@ namespace MadeFiles
 /// The data folder. What is written into it from now on is noted.
 std::unique_ptr<FilePathSource> OpenFolder(const char* folder);
 
+/// The folder is that of the tool's own build. Of others it keeps no lists.
+bool IsOwnFolder();
+
 /// Lists what was noted as the whole work of the step. A step that the build doesn't know is left out: nobody
 /// would make its files again.
 void Record(const std::string& step);

@@ -114,7 +114,8 @@ int main(int count, char** words)
     {
         StartLayers(words[1]);
         const std::vector<std::string> arguments(words + 3, words + count);
-        const std::vector<std::string> steps = GetSteps(*command, arguments);
+        const std::vector<std::string> steps =
+            MadeFiles::IsOwnFolder() ? GetSteps(*command, arguments) : std::vector<std::string>();
         ForgetSteps(steps);
         command->run(arguments);
         if (steps.size() == 1) // else the build does it, which repeats them one by one

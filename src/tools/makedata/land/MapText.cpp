@@ -304,7 +304,8 @@ std::vector<MapWord> MapText::Read(const std::string& path)
     std::vector<MapWord> words;
     lua_State* L = config.GetLuaState();
     PrepareWords(L, words);
-    const LuaAllowance allowance(L, true); // an endless loop ends, too
+    LuaConfine(config, std::chrono::seconds(1)); // it ends whatever the text says
+    const LuaAllowance allowance(L);
     if (luaL_loadbuffer(L, text.data(), text.size(), ("@" + file).c_str()) != 0 || lua_pcall(L, 0, 0, 0) != 0)
     {
         throw std::runtime_error(lua_isstring(L, -1) ? lua_tostring(L, -1) : file + " has failed");

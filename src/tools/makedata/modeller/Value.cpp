@@ -4,6 +4,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/script/LuaConfig.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/vault/FilePath.h"
 
 namespace Modeller
@@ -282,6 +283,8 @@ Value LoadRecipe(const std::string& folder, const std::string& name)
     lua_pushstring(L, (name + ".lua").c_str());
     lua_pushcclosure(L, AddRecipeLine, 1);
     const int handler = lua_gettop(L);
+    LuaConfine(config, std::chrono::seconds(1)); // it ends whatever the text says
+    const LuaAllowance allowance(L);
     if (!CompileRecipe(L, folder.c_str(), name.c_str()) || lua_pcall(L, 0, 1, handler) != 0)
     {
         throw std::runtime_error(lua_isstring(L, -1) ? lua_tostring(L, -1) : name + ".lua has failed");

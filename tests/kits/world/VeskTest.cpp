@@ -74,6 +74,17 @@ TEST(MissionScript, AMissionIsPlayedToItsEnd)
     EXPECT_EQ(mission.GetPlayer(1)->GetResult(), int(PlayerResult::Killed));
 }
 
+TEST(MissionScript, AnImportThatLeadsNowhereIsTold)
+{
+    Mission mission("");
+    std::string warnings;
+    mission.vesk->SetOnWarning([&](const char* text) { warnings += text; });
+    EXPECT_TRUE(
+        mission.vesk->GetState()->RunString("again = import('gone.vesk') or import('gone.vesk')", false));
+    EXPECT_NE(warnings.find("there is no file 'gone.vesk'"), warnings.npos) << warnings;
+    EXPECT_FALSE(mission.vesk->GetState()->GetBoolean("again", true));
+}
+
 TEST(MissionScript, RulesComeAndGoWhileTheyRun)
 {
     Mission mission(R"(

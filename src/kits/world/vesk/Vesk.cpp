@@ -372,9 +372,14 @@ bool Vesk::Import(const std::string& file)
         LuaBinding::RaiseError("import: too many files");
     }
     luax_spend(stepsForFile);
-    mImports.push_back(file);
     std::string path = mFolder;
     fs::AppendPath(path, file);
+    if (FilePath::GetFileType(path) != FilePlain)
+    {
+        Warn(Fault::Format("import: there is no file '%s'", path));
+        return false;
+    }
+    mImports.push_back(file);
     return LuaConfigSave::LoadLua(mState, path);
 }
 

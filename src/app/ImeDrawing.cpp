@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "kits/core/DataFile.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
 #include "kits/fault/Fault.h"
@@ -97,8 +98,8 @@ void ImeDrawing::Unload()
 
 bool ImeDrawing::ReadStyle()
 {
-    LuaConfig file("Ime");
-    if (!LuaConfigSave::LoadLua(file, styleFile))
+    DataFile file(styleFile);
+    if (!file.IsLoaded())
     {
         return false;
     }
@@ -122,6 +123,7 @@ bool ImeDrawing::ReadStyle()
         }
         setting.set(static_cast<unsigned char>(value));
     }
+    file.TellUnread();
     Plat::Ime::ApplyChanges();
     return true;
 }

@@ -6,6 +6,7 @@
 #include "dca/Context.h"
 #include "dca/DataCommands.h"
 #include "dca/KeyText.h"
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
@@ -175,8 +176,8 @@ CommandBPDatabase* CommandBPDatabase::Instance()
 
 bool CommandBPDatabase::Load(const std::string& path)
 {
-    LuaConfig config(tableName);
-    if (!LuaConfigSave::LoadLua(config, path))
+    DataFile config(path);
+    if (!config.IsLoaded())
     {
         dbTracef("CommandBPDatabase : [%s] is not a proper .lua file.", path);
         return false;
@@ -196,6 +197,8 @@ bool CommandBPDatabase::Load(const std::string& path)
         mBlueprints.push_back(std::make_shared<CommandBP>(ReadBlueprint(config)));
         config.PopTable();
     }
+    config.PopTable();
+    config.TellUnread();
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "gameui/TeamColours.h"
 
+#include "kits/core/DataFile.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/ModInterface.h"
@@ -15,11 +16,11 @@ void TeamColours::Load(size_t playerCount)
 {
     mTeams.clear();
     mPlayers.clear();
-    LuaConfig file;
-    if (LuaConfigSave::LoadLua(file, "DATA:teamColours.lua"))
+    if (DataFile file("DATA:teamColours.lua"); file.IsLoaded())
     {
         mTeams = LoadColourTable(file, "team_colours");
         mPlayers = LoadColourTable(file, "player_colours");
+        file.TellUnread();
     }
     else
     {

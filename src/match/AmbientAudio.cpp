@@ -1,6 +1,7 @@
 #include "match/AmbientAudio.h"
 
 #include "kits/calc/Text.h"
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
@@ -38,8 +39,8 @@ AmbientAudio::Source AmbientAudio::Load(const std::string& scenario)
 
 bool AmbientAudio::LoadFile(const std::string& path)
 {
-    LuaConfig file("ambient audio");
-    if (!LuaConfigSave::LoadLua(file, path))
+    DataFile file(path);
+    if (!file.IsLoaded())
     {
         return false;
     }
@@ -54,7 +55,9 @@ bool AmbientAudio::LoadFile(const std::string& path)
                 mPresets.push_back({name, nullptr});
             }
         }
+        file.PopTable();
     }
+    file.TellUnread();
     dbTimeStampedTracefAux("GAME -- %d ambient sounds from '%s'", int(mPresets.size()), path);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
@@ -81,8 +82,8 @@ bool CanAppear(const PropertyBagGroup& blueprint, const GameInfo& info)
 
 bool BlueprintPrecache::Request::Read(const std::string& path)
 {
-    LuaConfig file;
-    if (!LuaConfigSave::LoadLua(file, path))
+    DataFile file(path);
+    if (!file.IsLoaded())
     {
         dbTimeStampedTracefAux("Unable to load/parse precache file [%s]", path);
         return false;
@@ -100,6 +101,7 @@ bool BlueprintPrecache::Request::Read(const std::string& path)
         }
     });
     InsideTable(file, "noprecache", [&] { ReadList(file, "abpfolders", noPrecacheAbpFolders); });
+    file.TellUnread();
     return true;
 }
 

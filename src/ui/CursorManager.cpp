@@ -1,6 +1,7 @@
 #include "ui/CursorManager.h"
 
 #include "kits/calc/Text.h"
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Path.h"
@@ -68,8 +69,8 @@ CursorManager::~CursorManager()
 bool CursorManager::Load(std::vector<CursorListEntry>& entries)
 {
     entries.clear();
-    LuaConfig file;
-    if (!LuaConfigSave::LoadLua(file, std::string_view(ListFile)) || !file.TableExists("cursorlist"))
+    DataFile file(ListFile);
+    if (!file.IsLoaded() || !file.TableExists("cursorlist"))
     {
         return false;
     }
@@ -95,6 +96,8 @@ bool CursorManager::Load(std::vector<CursorListEntry>& entries)
         }
         file.PopTable();
     }
+    file.PopTable();
+    file.TellUnread();
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "ui/DivXMovie.h"
 
+#include "kits/core/DataFile.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
@@ -76,8 +77,8 @@ bool DivXMovie::Load()
 
 bool DivXMovie::ReadDescription(std::string& moviePath)
 {
-    LuaConfig file;
-    if (!LuaConfigSave::LoadLua(file, std::string_view(mPath)))
+    DataFile file(mPath);
+    if (!file.IsLoaded())
     {
         dbTracef("DivXMovie -- Could not load movie description from '%s'.", mPath);
         return false;
@@ -100,6 +101,7 @@ bool DivXMovie::ReadDescription(std::string& moviePath)
     mIgnoreAudioSync = file.GetBoolean("ignoreAudioSync", false);
     mOffsetX = GetFloat(file, "movieOffsetX");
     mOffsetY = GetFloat(file, "movieOffsetY");
+    file.TellUnread();
     return true;
 }
 

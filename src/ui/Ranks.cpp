@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 
@@ -54,8 +55,8 @@ void ReadRank(const LuaConfig& file, int32_t race)
 
 void Ranks::LoadRankTable()
 {
-    LuaConfig file("Ranks");
-    if (!LuaConfigSave::LoadLua(file, rankFile))
+    DataFile file(rankFile);
+    if (!file.IsLoaded())
     {
         dbTimeStampedTracefAux("Rank Config - Can't find file '%s'", rankFile);
         return;
@@ -69,6 +70,7 @@ void Ranks::LoadRankTable()
         }
         ForEachTableIn(file, "Ranks", [&] { ReadRank(file, race); });
     });
+    file.TellUnread();
 }
 
 void Ranks::UnloadRankTable()

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 
@@ -32,8 +33,12 @@ SubtitleEntry ReadEntry(LuaConfig& file)
 void SubtitleTrack::Load(std::string_view name)
 {
     mEntries.clear();
-    LuaConfig file;
-    if (name.empty() || !LuaConfigSave::LoadLua(file, "movies:" + std::string(name)))
+    if (name.empty())
+    {
+        return;
+    }
+    DataFile file("movies:" + std::string(name));
+    if (!file.IsLoaded())
     {
         return;
     }
@@ -52,6 +57,8 @@ void SubtitleTrack::Load(std::string_view name)
             mEntries.push_back(ReadEntry(file));
             file.PopTable();
         }
+        file.PopTable();
+        file.TellUnread();
     }
     catch (const std::exception& error)
     {

@@ -4,10 +4,10 @@
 
 #include "kits/calc/Hash.h"
 #include "kits/calc/Text.h"
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/phrase/Localizer.h"
-#include "kits/script/LuaConfig.h"
 #include "kits/script/LuaRead.h"
 #include "kits/vault/Archive.h"
 #include "kits/vault/Path.h"
@@ -60,12 +60,12 @@ namespace
 class CampaignReader
 {
 public:
-    CampaignReader(CampaignDesc& out, const std::string& file) : mOut(out), mFile(file) {}
+    CampaignReader(CampaignDesc& out, const std::string& file) : mOut(out), mFile(file), mConfig(file) {}
 
     /// Throws LuaRead::Exception.
     bool Read()
     {
-        if (!LuaConfigSave::LoadLua(mConfig, mFile))
+        if (!mConfig.IsLoaded())
         {
             return false;
         }
@@ -78,7 +78,12 @@ public:
             mOut.creditsMovie = Dictionary::Instance().GetKey(movie);
         }
         ReadUI();
-        return ReadMissions();
+        if (!ReadMissions())
+        {
+            return false;
+        }
+        mConfig.TellUnread();
+        return true;
     }
 
 private:
@@ -185,7 +190,7 @@ private:
 
     CampaignDesc& mOut;
     const std::string& mFile;
-    LuaConfig mConfig;
+    DataFile mConfig;
 };
 
 std::string MakeCampaignKey(const std::string& path, int packIndex)

@@ -6,6 +6,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/script/LuaConfig.h"
+#include "kits/script/LuaUnread.h"
 #include "kits/vault/FilePath.h"
 #include "physics/blueprints/BluePrint.h"
 
@@ -146,6 +147,11 @@ private:
             mConfig.PopTable();
             if (!isValid)
             {
+                dbWarningfAux(
+                    WarningChannel,
+                    "%s: terrainMaterials[%d] needs a name, and restitution and friction from 0 to 1",
+                    mConfig.GetName(), count + 1);
+                areMaterialsWhole = false;
                 break;
             }
             material.name = KeyOf(name);
@@ -158,6 +164,9 @@ private:
 
     LuaConfig& mConfig;
     GlobalDataStore& mStore;
+
+public:
+    bool areMaterialsWhole = true; // else the rest of them is left unread
 };
 }
 
@@ -183,7 +192,8 @@ bool GlobalDataStoreIO::Load(LuaConfig& config, GlobalDataStore& store)
 bool LoadPhysicsGlobals(GlobalDataStore& store)
 {
     constexpr const char* path = "data:game/physics_globals.lua";
-    LuaConfig config;
+    LuaConfig config(path);
+    LuaUnread unread(config);
     config.SetOnPrint([](const char* line) {
         if (line && *line && *line != '\n')
         {
@@ -195,6 +205,12 @@ bool LoadPhysicsGlobals(GlobalDataStore& store)
         dbWarningfAux(WarningChannel, "Couldn't load lua file [%s]!", path);
         return false;
     }
-    return GlobalDataStoreIO::Load(config, store);
+    GlobalsReader reader(config, store);
+    reader.ReadAll();
+    for (const std::string& problem : reader.areMaterialsWhole ? unread.Find() : std::vector<std::string>())
+    {
+        dbWarningfAux(WarningChannel, "%s: %s", path, problem);
+    }
+    return true;
 }
 }

@@ -6,6 +6,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
+#include "kits/core/DataFile.h"
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
@@ -175,10 +176,10 @@ void Manager::ClearRecord(Record& record)
 
 bool Manager::LoadTypes()
 {
-    LuaConfig list;
+    DataFile list(MakeScarPath("ObjectScars.lua"));
     uint32_t count = 0;
-    if (!LuaConfigSave::LoadLua(list, MakeScarPath("ObjectScars.lua")) || !list.TableExists("scars") ||
-        !list.PushTable("scars") || !LCGetULong(list, "count", count))
+    if (!list.IsLoaded() || !list.TableExists("scars") || !list.PushTable("scars") ||
+        !LCGetULong(list, "count", count))
     {
         dbTracef("OBJECTSCAR -- Initialization failed - could not load scar type BP list.");
         return false;
@@ -196,6 +197,8 @@ bool Manager::LoadTypes()
         }
         list.PopTable();
     }
+    list.PopTable();
+    list.TellUnread();
     return true;
 }
 

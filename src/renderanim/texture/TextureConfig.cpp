@@ -1,6 +1,7 @@
 #include "renderanim/texture/TextureConfig.h"
 
 #include "kits/calc/Text.h"
+#include "kits/core/DataFile.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -75,14 +76,15 @@ const std::vector<Directory>* GetDirectories()
 bool TextureConfig::Startup()
 {
     auto config = std::make_unique<Config>();
-    LuaConfig lua("TextureConfig");
-    if (FilePath::GetFileType(FileName) == FilePlain && LuaConfigSave::LoadLua(lua, FileName) &&
-        lua.TableExists("configurations") && lua.PushTable("configurations"))
+    DataFile lua(FileName);
+    if (lua.IsLoaded() && lua.TableExists("configurations") && lua.PushTable("configurations"))
     {
         ForEachTable(lua, [&] {
             std::vector<Directory>& list = config->details.emplace_back();
             ForEachTable(lua, [&] { list.push_back(ReadDirectory(lua)); });
         });
+        lua.PopTable();
+        lua.TellUnread();
     }
     Instance() = std::move(config);
     return true;

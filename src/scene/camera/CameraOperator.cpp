@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "kits/script/LuaConfig.h"
+#include "kits/core/DataFile.h"
 
 const CameraOperator::Setting CameraOperator::Settings[ValueCount] = {
     {"FieldOfView", 60, 120, 90},
@@ -76,8 +76,8 @@ CameraOperator::CameraOperator()
 
 bool CameraOperator::LoadSettings(const char* path)
 {
-    LuaConfig lua("camera");
-    if (!LuaConfigSave::LoadLua(lua, path))
+    DataFile lua(path);
+    if (!lua.IsLoaded())
     {
         return false;
     }
@@ -89,5 +89,6 @@ bool CameraOperator::LoadSettings(const char* path)
             values[i] = float(value);
         }
     }
+    lua.TellUnread();
     return true;
 }

@@ -1,8 +1,10 @@
 #include "scene/weather/AtmosphereFields.h"
 
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Chunky.h"
+#include "kits/vault/FilePath.h"
 
 namespace ra
 {
@@ -137,6 +139,11 @@ std::vector<std::vector<double>> ReadRows(LuaConfig& lua, const char* name, size
         {
             rows.push_back(std::move(row));
         }
+        else
+        {
+            dbWarningfAux(ArtChannel, "%s: %s[%s] needs %d numbers", lua.GetName(), name, entry.GetName(),
+                          int(width));
+        }
         lua.PopTable();
     }
     lua.PopTable();
@@ -219,8 +226,9 @@ std::unique_ptr<Atmosphere> Atmosphere::Read(Chunky& in)
 
 bool Atmosphere::Load(const char* luaFile, float blendSeconds)
 {
-    LuaConfig lua("atmosphere");
-    if (!LuaConfigSave::LoadLua(lua, luaFile) && !LuaConfigSave::LoadLua(lua, std::string(luaFile) + ".lua"))
+    const std::string path = luaFile;
+    DataFile lua(FilePath::GetFileType(path) == FilePlain ? path : path + ".lua");
+    if (!lua.IsLoaded())
     {
         dbTracef("SCENE -- no atmosphere '%s'", luaFile);
         return false;
@@ -249,6 +257,7 @@ bool Atmosphere::Load(const char* luaFile, float blendSeconds)
 
     double hour = 12;
     timeOfDay = lua.GetNumber("timeOfDay", hour) && hour >= 0 && hour < 24 ? float(hour) : 12;
+    lua.TellUnread();
     if (mReal)
     {
         mReal->from = GetBetween(mReal->from, mReal->to);

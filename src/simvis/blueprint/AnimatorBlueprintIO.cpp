@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/vault/FilePath.h"
@@ -99,10 +100,12 @@ bool ParseAbp(const std::string& name, AnimatorBlueprint& blueprint)
     if (FilePath::GetFileType(path) == FilePlain)
     {
         const OpenAbpFile open(path);
-        if (LuaConfig state; LuaConfigSave::LoadLua(state, path))
+        if (DataFile state(path); state.IsLoaded())
         {
             SimVisAttributes::Load(name, blueprint.GetAttributes(), state);
-            return LoadModelBlueprints(name, state, blueprint);
+            const bool hasModel = LoadModelBlueprints(name, state, blueprint);
+            state.TellUnread();
+            return hasModel;
         }
         dbTimeStampedTracefAux("Failed to parse .abp file [%s].", path);
     }

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "kits/calc/Vector.h"
+#include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
-#include "kits/script/LuaConfig.h"
 #include "kits/script/LuaRead.h"
 #include "kits/vault/Chunky.h"
 #include "renderanim/texture/TextureBuilder.h"
@@ -256,9 +256,10 @@ void GrassManager::ReadTypes(Chunky& in, uint32_t count, bool isBroken)
 void GrassManager::CreateForNewTerrain()
 {
     std::vector<std::string> names;
-    if (LuaConfig file; LuaConfigSave::LoadLua(file, GrassSet::Folder + std::string("newterrain.lua")))
+    if (DataFile file(GrassSet::Folder + std::string("newterrain.lua")); file.IsLoaded())
     {
         LuaReadStringList(file, "grass_types", names);
+        file.TellUnread();
     }
     names.resize(std::min(names.size(), GrassSet::MaxTypes));
     for (const std::string& name : names)

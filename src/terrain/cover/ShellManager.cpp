@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kits/core/DataFile.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
@@ -68,11 +69,11 @@ bool ShellManager::Init(bool updateTexture)
         Release();
         return false;
     }
-    LuaConfig file;
-    if (LuaConfigSave::LoadLua(file, ShellFile))
+    if (DataFile file(ShellFile); file.IsLoaded())
     {
         ReadLook(file);
         ReadMappings(file);
+        file.TellUnread();
     }
     else
     {

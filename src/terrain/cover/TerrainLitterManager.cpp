@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Vector.h"
+#include "kits/core/DataFile.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Rand.h"
@@ -215,13 +216,14 @@ bool TerrainLitterManager::LoadMaterials(bool generate)
     {
         return false;
     }
-    LuaConfig file;
-    if (!LuaConfigSave::LoadLua(file, LitterFile))
+    DataFile file(LitterFile);
+    if (!file.IsLoaded())
     {
         dbTimeStampedTracefAux("TerrainLitterManager -- Could not load '%s'.", LitterFile);
         return false;
     }
     const std::vector<Mapping> mappings = ReadFile(file);
+    file.TellUnread();
     mMaterials.resize(mParts.terrainMaterial->GetMaterialCount());
     for (size_t i = 0; i < mMaterials.size(); ++i)
     {

@@ -13,7 +13,6 @@
 #include "kits/phrase/Localizer.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/script/LuaRead.h"
-#include "kits/tone/Patch.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "match/campaign/CampaignDesc.h"
@@ -24,6 +23,7 @@
 #include "terrain/cover/GrassManager.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/Models.h"
+#include "ui/SubtitleTrack.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -125,40 +125,6 @@ void CheckScreens(MissingList& missing)
         }
     }
     manager.Shutdown();
-}
-
-/// Reads all descriptions as the program does.
-void CheckSoundFiles(MissingList& missing)
-{
-    const tonekit::Setup setup;
-    tonekit::PatchReader reader(setup, [](const auto&, auto&&) {});
-    for (const std::string& path : FilePath::FindFiles("Data:Sound/*.bsc", true, 2))
-    {
-        try
-        {
-            reader.Read(reader.GetPath(path.c_str()));
-        }
-        catch (const tonekit::SoundError& error)
-        {
-            missing.AddFault(error.what());
-        }
-    }
-}
-
-void CheckSounds(MissingList& missing)
-{
-    const std::string list = "Data:Art/UI/UISound.lua";
-    LuaConfig config;
-    if (!LuaConfigSave::LoadLua(config, list) || !config.TableExists("sounds") || !config.PushTable("sounds"))
-    {
-        return missing.Add("the table \"sounds\"", list);
-    }
-    for (auto entry = config.IterateBegin(); entry != config.IterateEnd(); ++entry)
-    {
-        std::string name;
-        entry.GetString(name);
-        missing.ExpectSound(name, list);
-    }
 }
 
 /// Commands that are not declared are warned about; here the sounds and marks that actions name are looked
@@ -292,35 +258,6 @@ void CheckScenarioMods(MissingList& missing)
     }
 }
 
-/// Takes notice of the traces that tell what is wrong with references to scenarios, campaigns and grass.
-class ComplaintCollector
-{
-public:
-    ComplaintCollector() { dbSinkAdd(&Note, this); }
-    ~ComplaintCollector() { dbSinkRmv(&Note, this); }
-    ComplaintCollector(const ComplaintCollector&) = delete;
-
-    void Report(MissingList& missing) const
-    {
-        for (const std::string& line : mLines)
-        {
-            missing.AddFault(line);
-        }
-    }
-
-private:
-    static void Note(const dbRecord& record, void* self)
-    {
-        if (record.text.starts_with("GAME -- (worldmanager)") || record.text.starts_with("Campaign (") ||
-            record.text.starts_with("GRASS -- "))
-        {
-            static_cast<ComplaintCollector*>(self)->mLines.emplace_back(record.text);
-        }
-    }
-
-    std::vector<std::string> mLines;
-};
-
 void ExpectMovie(MissingList& missing, const std::string& name, const std::string& by)
 {
     if (!name.empty())
@@ -347,6 +284,7 @@ void CheckCampaigns(MissingList& missing)
             if (!mission.subtitleFile.empty())
             {
                 missing.ExpectFile("Data:Movies/" + mission.subtitleFile, path);
+                SubtitleTrack().Load(mission.subtitleFile);
             }
             if (!WorldManager::Get()->GetScenarioDesc(mission.mission, false, -1).IsNull())
             {
@@ -371,10 +309,8 @@ void CheckMod(MissingList& missing)
     {
         return missing.AddFault("the mod can't be opened");
     }
-    const ComplaintCollector complaints;
     WorldManager::Create();
     CheckCampaigns(missing);
-    complaints.Report(missing);
     for (const ScenarioDesc& scenario : WorldManager::Get()->GetAllScenarios())
     {
         for (const ScenarioDesc::AtmosphereChoice& atmosphere : scenario.atmospheres)
@@ -388,98 +324,58 @@ void CheckMod(MissingList& missing)
 }
 
 /// What covers the ground is read with it: grass, litter and the rest.
-void CheckGround(MissingList& missing)
+void CheckGround(MissingList&)
 {
     const ModelLibrary library;
-    const ComplaintCollector complaints;
     const std::unique_ptr<Dirt::Terrain> ground = Dirt::Terrain::Create(33, 33, 1, 1, 1);
     Dirt::GrassManager(ground->GetParts()).CreateForNewTerrain();
-    complaints.Report(missing);
 }
 
-std::string ReadText(const std::string& path)
-{
-    const std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
-    std::string text(stream ? size_t(stream->GetLength()) : 0, ' ');
-    text.resize(stream ? stream->Read(text.data(), text.size()) : 0);
-    return text;
-}
+constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles, CheckFonts,    CheckPointers, CheckScreens,
+                                            CheckSounds,      CheckActions,  CheckMod,      CheckScenarioMods,
+                                            CheckAttrib,      CheckScripts,  CheckTexts,    CheckTextNumbers,
+                                            CheckCinematics,  CheckEffects,  CheckModels,   CheckGround,
+                                            CheckSettings,    CheckPictures, CheckMovies,   CheckBlueprints};
 
-/// What stands in quotes behind the opening bracket of the call.
-void CheckCinematicNames(MissingList& missing, const std::string& script, const std::string& path)
-{
-    constexpr std::string_view call = "Mission_PlayCinematic(";
-    for (size_t at = script.find(call); at != std::string::npos; at = script.find(call, at + 1))
-    {
-        const size_t begin = at + call.size();
-        std::istringstream names(script.substr(begin, script.find(')', begin) - begin));
-        for (std::string between, name; std::getline(names, between, '"') && std::getline(names, name, '"');)
-        {
-            missing.ExpectFile("Data:Scenarios/" + name + ".nis", path);
-        }
-    }
-}
-
-/// Mission scripts are read when their mission begins. Here they are only compiled.
-void CheckScripts(MissingList& missing)
-{
-    for (const char* pattern : {"Data:*.vesk", "Data:*.events"})
-    {
-        for (const std::string& path : FilePath::FindFiles(pattern, true, 2))
-        {
-            const std::string text = ReadText(path);
-            LuaConfig config(path);
-            lua_State* L = config.GetLuaState();
-            if (luaL_loadbuffer(L, text.data(), text.size(), ("@" + path).c_str()) != 0)
-            {
-                missing.AddFault(lua_tostring(L, -1));
-            }
-            CheckCinematicNames(missing, text, path);
-        }
-    }
-}
-
-/// "$1234" anywhere in the hand-written files is a text that players see.
-void CheckTexts(MissingList& missing)
-{
-    for (const char* pattern : {"Data:*.lua", "Data:*.info", "Data:*.camp", "Data:*.options", "Data:*.vesk"})
-    {
-        for (const std::string& path : FilePath::FindFiles(pattern, true, 2))
-        {
-            const std::string text = ReadText(path);
-            for (size_t at = text.find("\"$"); at != std::string::npos; at = text.find("\"$", at + 1))
-            {
-                const int id = std::atoi(text.c_str() + at + 2);
-                if (id > 0 && !Localizer::HasString(id))
-                {
-                    missing.Add("text " + std::to_string(id), path);
-                }
-            }
-        }
-    }
-}
-
-constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles,  CheckFonts,      CheckPointers, CheckScreens,
-                                            CheckSounds,       CheckSoundFiles, CheckActions,  CheckMod,
-                                            CheckScenarioMods, CheckAttrib,     CheckScripts,  CheckTexts,
-                                            CheckCinematics,   CheckEffects,    CheckModels,   CheckGround};
-
-/// Counts what the checks and the program itself warn of.
-class WarningCounter
+/// Listens to the program while it reads the data for the checks.
+class Listener
 {
 public:
-    WarningCounter() { dbSinkAdd(&Note, this); }
-    ~WarningCounter() { dbSinkRmv(&Note, this); }
-    WarningCounter(const WarningCounter&) = delete;
+    Listener() { dbSinkAdd(&Note, this); }
+    ~Listener() { dbSinkRmv(&Note, this); }
+    Listener(const Listener&) = delete;
 
-    int count = 0;
+    /// What the program has written into the log since the last call.
+    void Report(MissingList& missing)
+    {
+        for (const std::string& line : std::exchange(mTraces, {}))
+        {
+            missing.AddFault(line);
+        }
+    }
+
+    bool hasFaults = false;
 
 private:
     static void Note(const dbRecord& record, void* self)
     {
-        const bool isFault = record.kind == dbRecord::Warning || record.kind == dbRecord::Error;
-        static_cast<WarningCounter*>(self)->count += isFault;
+        auto& listener = *static_cast<Listener*>(self);
+        if (record.kind != dbRecord::Trace && record.kind != dbRecord::PlainTrace)
+        {
+            listener.hasFaults = true;
+        }
+        else if (std::ranges::none_of(Usual,
+                                      [&](std::string_view usual) { return record.text.starts_with(usual); }))
+        {
+            listener.mTraces.emplace_back(record.text);
+        }
     }
+
+    /// Good data makes the program say no more than this.
+    static constexpr std::string_view Usual[] = {"UI -- screen '", "ActionDatabase : [",
+                                                 "PHYSICS -- Created node factory "};
+
+    std::vector<std::string> mTraces;
 };
 }
 
@@ -561,13 +457,18 @@ void MissingList::ExpectEffect(const std::string& name, const std::string& by)
 
 void CheckData(Arguments)
 {
-    const WarningCounter warnings;
+    Listener listener;
     MissingList missing;
-    for (const auto check : Checks)
+    CheckSyntax(missing);
+    if (!listener.hasFaults) // else much would only follow from that
     {
-        check(missing);
+        for (const auto check : Checks)
+        {
+            check(missing);
+            listener.Report(missing);
+        }
     }
-    if (warnings.count > 0)
+    if (listener.hasFaults)
     {
         throw FaultyData("the lines above name what is wrong with the data");
     }

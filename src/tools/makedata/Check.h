@@ -36,6 +36,21 @@ private:
     std::set<std::string> mLines;
 };
 
+// The checks of texts. One with a wrong syntax keeps others from being read.
+
+void CheckSyntax(MissingList&);
+void CheckScripts(MissingList&);
+void CheckTexts(MissingList&);
+void CheckTextNumbers(MissingList&);
+
+// The checks of files that the program reads when it starts, when a match begins or when a model is seen.
+
+void CheckSettings(MissingList&);
+void CheckSounds(MissingList&);
+void CheckMovies(MissingList&);
+void CheckPictures(MissingList&);
+void CheckBlueprints(MissingList&);
+
 // The checks of what the tool has made.
 
 void CheckEffects(MissingList&);

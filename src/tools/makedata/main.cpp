@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <filesystem>
+#include <set>
 
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
@@ -35,13 +36,15 @@ private:
         {
             log.Show();
         }
-        else if (record.kind != dbRecord::Trace && record.kind != dbRecord::PlainTrace)
+        else if (record.kind != dbRecord::Trace && record.kind != dbRecord::PlainTrace &&
+                 log.mShown.emplace(record.text).second) // files may be read again
         {
             std::fprintf(stderr, "%.*s\n", int(record.text.size()), record.text.data());
         }
     }
 
     std::string mText;
+    std::set<std::string> mShown;
 };
 
 int ShowUsage()

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/core/DataFile.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
@@ -24,8 +25,8 @@ void ReadSize(LuaConfig& config, const char* table, int& width, int& height)
 
 std::vector<CompositorSizeEntry> LoadCompositorSizes()
 {
-    LuaConfig config("terrain");
-    if (!LuaConfigSave::LoadLua(config, "data:terrain.lua"))
+    DataFile config("data:terrain.lua");
+    if (!config.IsLoaded())
     {
         return {{{2048, 1024}, {2048, 1024}},
                 {{2048, 1024}, {2048, 1024}},
@@ -45,6 +46,7 @@ std::vector<CompositorSizeEntry> LoadCompositorSizes()
         }
         config.PopTable();
     }
+    config.TellUnread();
     return sizes;
 }
 

@@ -1,6 +1,8 @@
 #include "gameui/SaveGamePopup.h"
 
 #include "gameui/GameUI.h"
+#include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
 #include "match/campaign/CampaignServices.h"
 #include "match/setup/AppServices.h"
@@ -19,13 +21,14 @@ bool SaveGamePopup::IsInCampaign() const
 
 void SaveGamePopup::OnAccepted(const std::u16string& name)
 {
-    constexpr int title = 6091, text = 6092;
+    constexpr int title = 6091, noRoom = 6092, tooMuch = 6120;
     ScenarioDesc saved;
     const bool isSaved = IsInCampaign() ? CampaignServices::Get().SaveMatch(name, ScenarioDesc::PlayerSave)
                                         : AppServices::Get().SaveGame(name, ScenarioDesc::PlayerSave, saved);
     if (!isSaved)
     {
-        mUI.Tell(Localizer::GetString(title), Localizer::GetString(text));
+        const bool isTooMuch = mUI.GetMatch().GetWorld()->GetSimManager().GetVesk()->IsTooMuchToSave();
+        mUI.Tell(Localizer::GetString(title), Localizer::GetString(isTooMuch ? tooMuch : noRoom));
         return;
     }
     Close();

@@ -596,6 +596,7 @@ TEST(MissionScript, SavesNoMoreThanItHolds)
     RamStream stream;
     Chunky out(stream);
     EXPECT_THROW(mission.vesk->Save(out), fs::StreamException);
+    EXPECT_TRUE(mission.vesk->IsTooMuchToSave());
 }
 
 TEST(Groups, ForgetTheDeadAndSurviveSaving)

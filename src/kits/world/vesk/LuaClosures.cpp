@@ -73,16 +73,29 @@ const void* LuaClosures::GetVariable(lua_State* L, int function, int place)
 }
 
 /// Lua makes a function with as many variables, which then gets the code.
-bool LuaClosures::Push(lua_State* L, const Code* code)
+bool LuaClosures::Push(lua_State* L, const Code* code, int makers)
 {
-    std::string names;
-    for (int i = 0; i < code->variableCount; ++i)
+    lua_rawgeti(L, makers, code->variableCount + 1);
+    if (lua_isnil(L, -1))
     {
-        names += (i > 0 ? ",v" : "v") + std::to_string(i);
+        lua_pop(L, 1);
+        std::string names;
+        for (int i = 0; i < code->variableCount; ++i)
+        {
+            names += (i > 0 ? ",v" : "v") + std::to_string(i);
+        }
+        const std::string text = names.empty()
+                                     ? "return function() end"
+                                     : "local " + names + " return function() return " + names + " end";
+        if (luaL_loadbuffer(L, text.data(), text.size(), "=variables") != 0)
+        {
+            lua_pop(L, 1);
+            return false;
+        }
+        lua_pushvalue(L, -1);
+        lua_rawseti(L, makers, code->variableCount + 1);
     }
-    const std::string text = names.empty() ? "return function() end"
-                                           : "local " + names + " return function() return " + names + " end";
-    if (luaL_loadbuffer(L, text.data(), text.size(), "=variables") != 0 || lua_pcall(L, 0, 1, 0) != 0)
+    if (lua_pcall(L, 0, 1, 0) != 0)
     {
         lua_pop(L, 1);
         return false;

@@ -23,8 +23,8 @@ uint32_t GetChecksum(const Code*);
 const void* GetVariable(lua_State*, int function, int place);
 
 /// Pushes a function with that code, whose variables are its own and nil. False, and nothing is pushed, when
-/// Lua can't make one.
-bool Push(lua_State*, const Code*);
+/// Lua can't make one. makers: a table on the stack, empty at first, that makes the next ones quicker.
+bool Push(lua_State*, const Code*, int makers);
 
 /// From now on the function that Push has made shares the other's variable. Between a full collection and the
 /// first of these calls, and between all of them, nothing else may be made in the state: the collector

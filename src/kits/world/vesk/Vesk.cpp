@@ -569,6 +569,7 @@ void Vesk::Save(Chunky& chunky)
     }
     chunky.WriteDataChunk(DataChunkId, StateVersion);
     chunky.WriteBool(mStarted);
+    mIsTooMuchToSave = true;
     try
     {
         if (VeskState::Save(L, *this, GetRuleFunctions(), chunky) > 0)
@@ -581,6 +582,7 @@ void Vesk::Save(Chunky& chunky)
         throw Chunky::Exception(Fault::Format("the mission script can't be saved: %s", error.what()),
                                 Chunky::Exception::BadData);
     }
+    mIsTooMuchToSave = false;
     for (const auto& rule : mRules)
     {
         if (!rule->removed)

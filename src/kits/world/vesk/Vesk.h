@@ -101,6 +101,9 @@ public:
     void Save(Chunky&);
     void Load(Chunky&);
 
+    /// Why the last Save failed: otherwise it was for the file's sake.
+    bool IsTooMuchToSave() const { return mIsTooMuchToSave; }
+
 private:
     friend class World;
     friend class VeskEventSystem;
@@ -133,7 +136,7 @@ private:
     std::string mFolder, mFile;
     std::function<void(const char*)> mOnFatal, mOnWarning, mOnHalt;
     double mSeconds = 0; // that the scripts took in this period, see WatchTime
-    bool mIsHalted = false;
+    bool mIsHalted = false, mIsTooMuchToSave = false;
     bool mStarted = false;
     bool mLogRules = false;
 };

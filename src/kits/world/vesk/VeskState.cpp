@@ -341,6 +341,8 @@ public:
         mObjects = lua_gettop(L);
         lua_newtable(L);
         mValues = lua_gettop(L);
+        lua_newtable(L);
+        mMakers = lua_gettop(L);
         lua_pushvalue(L, LUA_GLOBALSINDEX);
         Remember({.isFromFiles = true});
         lua_pop(L, 1);
@@ -494,7 +496,7 @@ private:
         mIn.ReadArray(place.way.data(), place.way.size());
         const uint32_t checksum = mIn.ReadU32();
         const LuaClosures::Code* code = VeskNames::FindCode(L, place);
-        if (code && LuaClosures::GetChecksum(code) == checksum && LuaClosures::Push(L, code))
+        if (code && LuaClosures::GetChecksum(code) == checksum && LuaClosures::Push(L, code, mMakers))
         {
             return true;
         }
@@ -648,8 +650,9 @@ private:
     lua_State* L;
     Vesk& mVesk;
     ByteStreamAdapter& mIn;
-    int mObjects,
-        mValues; // on the stack: all tables and functions, false for what is lost; values of variables
+    // On the stack: all tables and functions, false for what is lost; values of variables; see
+    // LuaClosures::Push.
+    int mObjects, mValues, mMakers;
     std::vector<Description> mDescriptions;
     std::vector<bool> mIsFound; // for each variable
     std::vector<Use> mUses;

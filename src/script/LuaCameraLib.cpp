@@ -20,15 +20,11 @@ CameraMan* FindCamera(GameObj& match)
 }
 
 /// Checked before the camera is looked up: a script must fail on all machines or on none.
-void CheckTuningValue(const char* function, int index, float value = 0)
+void CheckTuningValue(const char* function, int index)
 {
     if (index < 0 || index >= CameraOperator::ValueCount)
     {
         LuaBinding::RaiseError("%s: there is no value %d", function, index);
-    }
-    if (!std::isfinite(value))
-    {
-        LuaBinding::RaiseError("%s: the value is no number", function);
     }
 }
 
@@ -87,7 +83,7 @@ void SetSlideRate(CameraMan& camera, float rate)
 {
     constexpr float withoutUsualRate = 0.1f;
     const float usual = camera.values[CameraOperator::SlideTargetRate];
-    camera.slideOverride = {true, usual != 0 ? rate / usual : withoutUsualRate};
+    camera.slideOverride = {true, usual != 0 ? ViewRange::Hold(rate / usual) : withoutUsualRate};
 }
 }
 
@@ -106,7 +102,7 @@ bool LuaCameraLib::RegisterFunctions(LuaConfig& state)
 void LuaCameraLib::BindTuning(LuaConfig& state)
 {
     Bind(state, "Camera_SetTuningValue", [](GameObj& match, int index, float value) {
-        CheckTuningValue("Camera_SetTuningValue", index, value);
+        CheckTuningValue("Camera_SetTuningValue", index);
         if (CameraMan* camera = FindCamera(match))
         {
             camera->values[index] = value;

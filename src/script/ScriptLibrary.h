@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kits/calc/ViewRange.h"
 #include "kits/script/LuaBinding.h"
 
 class GameObj;
@@ -15,7 +16,8 @@ class World;
 ///
 /// A function that takes a GameObj&, and maybe a World&, before the script's arguments works on the running
 /// match. Without one it says so where the script prints, does nothing and gives 0, false or nil. An argument
-/// that can't be meant raises an error, which ends the script.
+/// that can't be meant raises an error, which ends the script. Numbers and places are held within the view's
+/// range.
 class ScriptLibrary : public LuaLibrary
 {
 public:
@@ -135,10 +137,14 @@ private:
         };
     }
 
+    // Most of these functions reach the view. Places come held by then.
+    static float Hold(float argument) { return ViewRange::Hold(argument); }
+    template<class T> static const T& Hold(const T& argument) { return argument; }
+
     template<class R, class... A>
     static std::function<R(A...)> InMatch(const char*, std::function<R(A...)> function)
     {
-        return function;
+        return [=](A... arguments) -> R { return function(Hold(arguments)...); };
     }
 
     template<class R, class... A>
@@ -146,7 +152,7 @@ private:
     {
         return [=](A... arguments) -> R {
             GameObj* match = FindMatch(name);
-            return match ? function(*match, arguments...) : R();
+            return match ? function(*match, Hold(arguments)...) : R();
         };
     }
 
@@ -156,7 +162,7 @@ private:
         return [=](A... arguments) -> R {
             GameObj* match = FindMatch(name);
             World* world = match ? FindWorld(name) : nullptr;
-            return world ? function(*match, *world, arguments...) : R();
+            return world ? function(*match, *world, Hold(arguments)...) : R();
         };
     }
 };

@@ -1,3 +1,5 @@
+#include <random>
+
 #include <gtest/gtest.h>
 
 #include "kits/calc/Vector.h"
@@ -230,6 +232,36 @@ TEST_F(CameraTest, SavedViewsComeBackInReverse)
     EXPECT_EQ(camera.distance, 50);
     camera.mode = 5;
     EXPECT_THROW(camera.PushState(), dbFatalError);
+}
+
+TEST_F(CameraTest, WhateverAScriptSetsTheViewStaysANumber)
+{
+    constexpr float numbers[] = {0, 1, -1, 1e-5f, 0.5f, 30, -30, 1e5f, -1e5f}; // as far as a script's may be
+    std::minstd_rand random;
+    const auto pick = [&] { return numbers[random() % std::size(numbers)]; };
+    const auto isNumber = [](const Math::Matrix4f& matrix) {
+        return std::ranges::all_of(matrix.row, [](const Math::Vector4f& row) {
+            return std::isfinite(row.x) && std::isfinite(row.y) && std::isfinite(row.z) &&
+                   std::isfinite(row.w);
+        });
+    };
+    for (int i = 0; i < 20'000; ++i)
+    {
+        const size_t changed = random() % CameraOperator::ValueCount;
+        camera.values[changed] = pick();
+        camera.validatePosition = random() % 4 != 0;
+        camera.slideOverride = {random() % 4 == 0, pick()};
+        camera.autoRotate = {random() % 4 == 0, {pick(), pick(), pick()}, pick(), pick(), pick(), 0};
+        camera.SetDistance(pick());
+        camera.SetOrbit(pick());
+        camera.SetDeclination(pick());
+        camera.GetFocus({pick(), pick(), pick()});
+        Send(Plat::InputEvent::Wheel, Plat::Key_WheelUp, 0, 0, float(random() % 3) - 1);
+        camera.Update(1 / 60.0f);
+        ASSERT_TRUE(isNumber(camera.transform) && isNumber(camera.view) && isNumber(camera.projection))
+            << "after " << i << " changes, the last one of " << CameraOperator::Settings[changed].name;
+        ASSERT_GT(camera.farDistance, camera.nearDistance);
+    }
 }
 
 TEST(CameraSettings, AFileChangesOnlyWhatItNames)

@@ -20,7 +20,7 @@ constexpr float Radians = Math::TwoPi / 360;
 float Approach(float from, float to, float seconds, float rate, float base, float threshold)
 {
     const float way = std::fabs(to - from);
-    const float share = 1 - std::exp(-rate * seconds);
+    const float share = 1 - std::exp(-std::max(rate, 0.0f) * seconds);
     const float softly = threshold > 0 ? std::min(way / threshold, 1.0f) : 1;
     const float step = std::max(way * share, base * softly * seconds);
     return step >= way ? to : from + std::copysign(step, to - from);
@@ -364,7 +364,9 @@ void CameraMan::Place(float seconds)
 {
     Vector3f forward = GetForward(mShown.declination, mShown.orbit);
     eye = mShown.target - forward * mShown.distance;
-    const float nearPlane = std::max(values[ClipNear], mShown.distance * values[NearPlaneShifter]);
+    constexpr float nearest = 0.01f, farthest = 1000; // that the near plane may be
+    const float nearPlane =
+        std::clamp(std::max(values[ClipNear], mShown.distance * values[NearPlaneShifter]), nearest, farthest);
     if (mTerrain && validatePosition)
     {
         constexpr float sinkRate = 3; // once over the hill it comes down gently

@@ -1,8 +1,8 @@
 #include "scene/camera/CameraOperator.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "kits/calc/ViewRange.h"
 #include "kits/core/DataFile.h"
 
 const CameraOperator::Setting CameraOperator::Settings[ValueCount] = {
@@ -84,9 +84,9 @@ bool CameraOperator::LoadSettings(const char* path)
     for (int i = 0; i < ValueCount; ++i)
     {
         double value = 0;
-        if (lua.GetNumber(Settings[i].name, value) && std::isfinite(value))
+        if (lua.GetNumber(Settings[i].name, value))
         {
-            values[i] = float(value);
+            values[i] = ViewRange::Hold(value);
         }
     }
     lua.TellUnread();

@@ -1,5 +1,6 @@
 #include "scene/weather/AtmosphereFields.h"
 
+#include "kits/calc/ViewRange.h"
 #include "kits/core/DataFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
@@ -43,7 +44,7 @@ void ReadGradient(Chunky& in, Atmosphere::Gradient& gradient)
     gradient.resize(in.ReadCount(8));
     for (auto& [distance, colour] : gradient)
     {
-        distance = in.ReadF32();
+        distance = ViewRange::Hold(in.ReadF32());
         colour = in.ReadU32();
     }
 }
@@ -81,9 +82,9 @@ void ReadSettings(Chunky& in, Atmosphere::Settings& settings)
     for (uint32_t i = 0; i < count; ++i)
     {
         const float value = in.ReadF32();
-        if (i < std::size(Numbers) && std::isfinite(value))
+        if (i < std::size(Numbers))
         {
-            settings.*Numbers[i].member = value;
+            settings.*Numbers[i].member = ViewRange::Hold(value);
         }
     }
     settings.sunlightColour = in.ReadU32();
@@ -94,14 +95,15 @@ void ReadSettings(Chunky& in, Atmosphere::Settings& settings)
     for (Math::Vector3f& coefficient : settings.ambient)
     {
         in.ReadArray(&coefficient.x, 3);
+        coefficient = ViewRange::Hold(coefficient);
     }
     settings.ambientEntries.resize(in.ReadCount(20));
     for (Atmosphere::Settings::Ambient& entry : settings.ambientEntries)
     {
         in.ReadString(entry.name);
         entry.value = in.ReadU32();
-        entry.a = in.ReadF32();
-        entry.b = in.ReadF32();
+        entry.a = ViewRange::Hold(in.ReadF32());
+        entry.b = ViewRange::Hold(in.ReadF32());
         entry.d = in.ReadU32();
     }
 }
@@ -157,7 +159,7 @@ void ReadGradient(LuaConfig& lua, const char* name, Atmosphere::Gradient& gradie
         gradient.clear();
         for (const std::vector<double>& row : ReadRows(lua, name, 2))
         {
-            gradient.emplace_back(float(row[0]),
+            gradient.emplace_back(ViewRange::Hold(row[0]),
                                   MathPrim::PackedColour(std::clamp(row[1], 0.0, 4294967295.0)));
         }
     }
@@ -237,9 +239,9 @@ bool Atmosphere::Load(const char* luaFile, float blendSeconds)
     for (const AtmosphereNumber& number : Numbers)
     {
         double value = 0;
-        if (lua.GetNumber(number.name, value) && std::isfinite(value))
+        if (lua.GetNumber(number.name, value))
         {
-            wanted.*number.member = float(value);
+            wanted.*number.member = ViewRange::Hold(value);
         }
     }
     ReadColour(lua, "sunlightColour", wanted.sunlightColour);
@@ -251,7 +253,8 @@ bool Atmosphere::Load(const char* luaFile, float blendSeconds)
     {
         for (size_t i = 0; i < 9; ++i)
         {
-            wanted.ambient[i] = {float(ambient[i][0]), float(ambient[i][1]), float(ambient[i][2])};
+            wanted.ambient[i] = {ViewRange::Hold(ambient[i][0]), ViewRange::Hold(ambient[i][1]),
+                                 ViewRange::Hold(ambient[i][2])};
         }
     }
 

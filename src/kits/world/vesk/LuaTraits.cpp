@@ -5,6 +5,7 @@
 
 #include <lua.hpp>
 
+#include "kits/calc/ViewRange.h"
 #include "kits/fault/Utf.h"
 #include "kits/phrase/LateText.h"
 #include "kits/script/LuaSandbox.h"
@@ -322,6 +323,7 @@ template<> bool WorldParmTraits<Math::Vector3f>::Pop(Math::Vector3f& out, lua_St
             return false;
         }
     }
+    out = ViewRange::Hold(out);
     return true;
 }
 template<> const char* WorldParmTraits<Math::Vector3f>::GetTypeName()

@@ -52,7 +52,7 @@ return building {
           -- a dormer
           { at = { 1.25, 0, 0.6 }, turn = { 0, 90, 0 },
             walls { width = 1.15, length = 1.5, base = 3.2, eaves = 4.25, ridge = 4.7, paint = planks(0x6A523A, 0.16) },
-            { roof { width = 1.15, length = 1.5, eaves = 0, ridge = 0.45, paint = TILES, crest = 0x9A5A3C }, at = { 0, 4.25, 0 }, scale = 0.8 },
+            { roof { width = 1.15, length = 1.5, eaves = 0, ridge = 0.45, paint = TILES, crest = 0x9A5A3C }, at = { 0, 4.33, 0 }, scale = 0.8 },
             window { at = { 0, 3.9, 0.75 }, width = 0.6, height = 0.55 } },
           -- the woodshed
           { at = { -x - 0.6, 0, -1.2 }, panels = false,

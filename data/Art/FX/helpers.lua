@@ -85,7 +85,7 @@ end
 Combo = Slotted("FXComboType")
 LensFlare = Slotted("FXLensFlareType")
 
--- What far or crowded scenes do without.
+-- What far or crowded scenes do without. No stream: one that begins far away would come near without it.
 function Detail(effect)
     effect.LOD = "Medium and High"
     return effect
@@ -129,10 +129,10 @@ end
 
 -- What they throw up.
 function TrackClods(rgb, rate)
-    return Detail(Stream(rate, {
+    return Stream(rate, {
         Emitter_Direction = "World Up", Emitter_Deviation = 60, Emitter_Volume = {0.3, 0.3, 0.3},
         Emitter_InheritVelocity = 0.35, Particle_Speed = 3, Particle_Environment = Falling{},
         Particle_Fx = Cloud{Duration = 0.42, Radius = {{0, 0.22}, {1, 0.5}}, DepthOffset = -0.3, SpinZ = 8,
                             Colour = Fading(rgb, 1, 0.1), Shader = Covering "grains"},
-    }))
+    })
 end

@@ -20,12 +20,12 @@ effect = Combo{
                             Colour = {{0, 0x00FFFFFF}, {0.15, 0xF0FFF0D8}, {0.55, 0xB0FFA860}, {1, 0x00802808}},
                             Shader = Covering "fire"},
     }),
-    Detail(Stream(4, {
+    Stream(4, {
         Emitter_Direction = "World Up", Emitter_Deviation = 70, Particle_Speed = 3.5,
         Particle_Environment = Air{Drag = 0.08, Gravity = -0.02, Wind = 1},
         Particle_Fx = Glint{Duration = 1.3, DurationEpsilon = 0.5, Radius = 0.14, DepthOffset = -0.8,
                             Colour = {{0, 0xFFFFD080}, {0.6, 0xFFFF8020}, {1, 0x00FF4000}}, Shader = Shining "glow"},
-    })),
+    }),
     Glint{Loop = true, Duration = 0.9, Radius = 2, Offset = {0, 0.4, 0}, DepthOffset = -1.5, Shader = Shining "glow",
           Colour = {{0, 0x70FF8830}, {0.3, 0x90FF9038}, {0.55, 0x60FF8028}, {0.8, 0x88FF9038}, {1, 0x70FF8830}}},
     Light{Loop = true, Duration = 1.3, Radius = 9, Offset = {0, 1.2, 0}, Colour = 0xFFFF8434,

@@ -67,14 +67,9 @@ WorldManager* WorldManager::Get()
 WorldManager::WorldManager()
 {
     LoadScenarioPacks();
-    AddScenarioFiles(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
-    AddScenarioFiles(MultiplayerFolder, ScenarioDesc::Multiplayer,
-                     mMultiplayer); // missions may refer to them
-    AddReferences(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
-    AddPackedScenarios(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
+    ScanScenarios(SinglePlayerFolder, ScenarioDesc::SinglePlayer, mSinglePlayer);
     std::erase_if(mSinglePlayer, [](const ScenarioDesc& scenario) { return !IsForActiveMod(scenario); });
-    AddReferences(MultiplayerFolder, ScenarioDesc::Multiplayer, mMultiplayer);
-    AddPackedScenarios(MultiplayerFolder, ScenarioDesc::Multiplayer, mMultiplayer);
+    ScanScenarios(MultiplayerFolder, ScenarioDesc::Multiplayer, mMultiplayer);
     std::erase_if(mMultiplayer, [](const ScenarioDesc& scenario) {
         return scenario.maxPlayers < 2 || !IsForActiveMod(scenario);
     });
@@ -151,6 +146,13 @@ void WorldManager::ShutdownScenarioPack()
 
 // Search --------------------------------------------------------------------------------------------------
 
+void WorldManager::ScanScenarios(const std::string& folder, ScenarioDesc::ScenarioType type, DescList& list)
+{
+    AddScenarioFiles(folder, type, list);
+    AddReferences(folder, type, list);
+    AddPackedScenarios(folder, type, list);
+}
+
 void WorldManager::AddScenarioFiles(const std::string& folder, ScenarioDesc::ScenarioType type,
                                     DescList& list) const
 {
@@ -171,7 +173,8 @@ void WorldManager::AddScenarioFiles(const std::string& folder, ScenarioDesc::Sce
     }
 }
 
-/// A reference shows a scenario once more, under other names.
+/// A reference shows a scenario once more, under other names. It finds those that are listed before it: a
+/// mission no skirmish's.
 void WorldManager::AddReferences(const std::string& folder, ScenarioDesc::ScenarioType type,
                                  DescList& list) const
 {
@@ -204,7 +207,6 @@ void WorldManager::AddReferences(const std::string& folder, ScenarioDesc::Scenar
         {
             continue;
         }
-        scenario.scenarioType = type; // a skirmish's map may serve a mission
 
         const struct
         {

@@ -152,6 +152,7 @@ private:
     WorldManager();
 
     void LoadScenarioPacks();
+    void ScanScenarios(const std::string& folder, ScenarioDesc::ScenarioType type, DescList& list);
     void AddScenarioFiles(const std::string& folder, ScenarioDesc::ScenarioType type, DescList& list) const;
     void AddReferences(const std::string& folder, ScenarioDesc::ScenarioType type, DescList& list) const;
     void AddPackedScenarios(const std::string& folder, ScenarioDesc::ScenarioType type, DescList& list) const;

@@ -47,8 +47,9 @@ TEST_F(Catalogue, ListsWhatCanBePlayed)
 
     const Fault::TestLog log;
     const WorldManager& manager = GetManager();
-    EXPECT_EQ(NamesOf(manager.GetAllScenarios()), "m1 m2 tutorial 2p_ford ");
+    EXPECT_EQ(NamesOf(manager.GetAllScenarios()), "m1 tutorial 2p_ford ");
     EXPECT_TRUE(log.Contains("Cannot find original scenario \"nowhere\""));
+    EXPECT_TRUE(log.Contains("Cannot find original scenario \"2p_ford\"")) << "missions use missions' maps";
     EXPECT_TRUE(
         log.Contains("Error reading 'scenarioabbrname' field in data:scenarios\\sp\\nameless.scenref"));
 
@@ -56,9 +57,6 @@ TEST_F(Catalogue, ListsWhatCanBePlayed)
     EXPECT_EQ(reference.name.text, u"Learn");
     EXPECT_EQ(reference.GetDataPath(), "data:scenarios\\sp\\m1");
     EXPECT_EQ(WorldManager::GetScenarioFilePath(reference), "data:scenarios\\sp\\m1.sgb");
-
-    EXPECT_EQ(manager.GetScenarioDesc("m2", false, -1).GetDataPath(), "data:scenarios\\mp\\2p_ford")
-        << "a mission on a skirmish's map";
 
     EXPECT_FALSE(manager.GetScenarioDesc("2p_ford", true, -1).IsNull());
     EXPECT_TRUE(manager.GetScenarioDesc("2p_ford", false, -1).IsNull());

@@ -14,7 +14,8 @@ return {
     markers = { fx_body = { at = { 0, 1, 0 } } },
     variables = { Capture = { 0, 1 } },
     states = { Owned = { "False", "True" } },
-    behaviours = { { start = "signal", when = { "Capture > 0.9" } } }, -- a rocket greets the new flag
+    events = { "Captured" },
+    behaviours = { { start = "signal", when = { "Captured" } } }, -- a rocket greets the new flag
     animations = {
         wave = FLAG_WAVE,
         hoist = { seconds = 1, even = true, rate = 1, keys = { { 0, {} }, { 1, { flag = { move = { 0, HIGH - LOW, 0 } } } } } },

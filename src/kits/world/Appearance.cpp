@@ -38,7 +38,8 @@ struct AppearanceKeys
     dca::Key fall = dca::GetKey("Fall"), forward = dca::GetKey("forward"), backward = dca::GetKey("backward");
     dca::Key owned = dca::GetKey("Owned"), firing = dca::GetKey("Firing"), yes = dca::GetKey("True"),
              no = dca::GetKey("False");
-    dca::Key fire = dca::GetKey("Fire"), hit = dca::GetKey("Hit"), death = dca::GetKey("Death");
+    dca::Key fire = dca::GetKey("Fire"), hit = dca::GetKey("Hit"), death = dca::GetKey("Death"),
+             captured = dca::GetKey("Captured");
     dca::Key target = dca::GetKey("target"), impact = dca::GetKey("impact"), carrier = dca::GetKey("carrier");
     dca::Key teamColour = dca::GetKey("team_colour"), noTeamColour = dca::GetKey("no_team_colour"),
              player = dca::GetKey("player"), ride = dca::GetKey("ride"), sink = dca::GetKey("sink");
@@ -329,6 +330,16 @@ void Appearance::ShowCapture()
     const float height = !mOwnerID ? 0 : mPretendedOwner ? 1 : 1 - capture->GetProgress();
     const bool isFirst = mCapture < 0; // a loaded game has its flags up already
     Send(Keys().capture, mCapture, isFirst ? height : std::clamp(height, mCapture - step, mCapture + step));
+
+    const uint32_t owner = mEntity.GetOwner() ? mEntity.GetOwner()->GetID() : 0;
+    if (isFirst || mPretendedOwner) // it was taken before, or where nobody sees it
+    {
+        mFlagOwner = owner;
+    }
+    else if (mCapture >= 1 && std::exchange(mFlagOwner, owner) != owner)
+    {
+        mAnimator.SetEvent(Keys().captured);
+    }
 }
 
 // Panels ----------------------------------------------------------------------------------------------------

@@ -89,6 +89,7 @@ private:
     dca::Key mPosture;
     Math::Vector3f mPlace;
     float mSpeed = 0, mTurretAngle = 0, mBarrelAngle = 0, mCapture = -1;
+    uint32_t mFlagOwner = 0;       // whose flag was the last to reach the top
     std::vector<uint16_t> mPanels; // state, and above it the broken neighbours
     uint32_t mPanelRevision = 0;
     bool mArePanelsDue = false;

@@ -36,7 +36,9 @@ struct Noting : FollowingAnimator
 
     std::map<std::string, std::string> states;
     std::map<std::string, float> variables;
-    std::map<std::string, int> actions;
+    void SetEvent(dca::Key name) override { ++events[dca::GetString(name)]; }
+
+    std::map<std::string, int> actions, events;
     std::map<std::string, EntityAnimator*> targets;
     Math::Matrix43f source = Math::Identity43;
 };
@@ -223,6 +225,23 @@ TEST_F(Appearances, ADeadManInACraterLiesAlongItsWall)
         const float ahead = VisualOf(soldier).states["Fall"] == "forward" ? 1 : -1;
         EXPECT_NEAR(shown.row[2].y * ahead, std::sin(std::atan(0.5f)), 0.01f);
     }
+}
+
+TEST_F(Appearances, OnlyAFlagThatIsRaisedBeforeOnesEyesIsGreeted)
+{
+    Entity* taken = match.AddEntity("ebps\\point", 0, 60, 0); // as in a loaded game
+    Entity* unseen = match.AddEntity("ebps\\point", -1, 0, 60);
+    Entity* seen = match.AddEntity("ebps\\point", -1, 0, 0);
+    match.AddSquad("sbps\\rifles", 0, 3, 0);
+    match.AddSquad("sbps\\rifles", 1, 3, 60);
+    unseen->GetAppearance()->PretendOwner(0);
+    match.RunSeconds(12);
+    ASSERT_TRUE(seen->GetOwner() && unseen->GetOwner());
+    unseen->GetAppearance()->PretendOwner(std::nullopt);
+    match.RunSeconds(5);
+    EXPECT_EQ(VisualOf(unseen).variables["Capture"], 1);
+    EXPECT_EQ(VisualOf(seen).events["Captured"], 1);
+    EXPECT_EQ(VisualOf(taken).events["Captured"] + VisualOf(unseen).events["Captured"], 0);
 }
 
 TEST_F(Appearances, SpeedFollowsTheWayOfEachFrameAndEndsWithTheGame)

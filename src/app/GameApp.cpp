@@ -6,6 +6,7 @@
 #include "app/StatsReports.h"
 #include "app/config/AppConfigFiles.h"
 #include "app/config/BuildInfo.h"
+#include "app/console/Console.h"
 #include "kits/core/LogFile.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Assert.h"
@@ -204,6 +205,15 @@ void GameApp::RestartWithMenus()
 {
     mIsScriptDone = true;
     RequestRestart(WithoutMovies);
+}
+
+bool GameApp::IsUnattended(float seconds) const
+{
+    constexpr float patience = 30; // seconds, as at the end of a match
+    Console* console = Console::Get();
+    return Plat::Options::Exist("Init") && !mIsScriptDone && !(console && console->GetTimers().IsAnyLeft()) &&
+           (Plat::Options::Exist("noappwindow") ||
+            std::min({seconds, mData->keyboardIdleTime, mData->mouseIdleTime}) > patience);
 }
 
 bool GameApp::SleepWhenInactive()

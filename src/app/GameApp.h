@@ -148,6 +148,7 @@ public:
     {
         return mData->frontEnd && mData->frontEnd->IsPerformanceTest();
     }
+    bool IsUnattended(float seconds) const override;
     LuaConfig* GetProfileConfig() override;
     void SaveProfile() override;
     bool SaveSettings() override;

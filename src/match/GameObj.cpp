@@ -323,6 +323,7 @@ int GameObj::Update(bool isWindowActive, float seconds)
     {
         match.peers->Update(seconds);
     }
+    LeaveUnattended();
     return frames;
 }
 

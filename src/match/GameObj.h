@@ -250,6 +250,8 @@ private:
     void EndForLocalPlayer(DropReason reason, uint32_t endReason);
     void LeaveSession(DropReason reason);
     void PauseAfterError(bool& isErrorShown);
+    int FindErrorNotice() const;
+    void LeaveUnattended();
     void EndCampaignMission(bool keepCampaign);
     void LogMissionEnd();
 

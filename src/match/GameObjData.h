@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "kits/core/InitList.h"
@@ -19,7 +20,8 @@
 // Shared by the GameObj*.cpp files only.
 
 // Texts that stay until the player resumes the match.
-constexpr int ScriptErrorNotice = 1754, AIErrorNotice = 1757;
+constexpr int ScriptErrorNotice = 1754, SyncErrorNotice = 1755, InitialSyncErrorNotice = 1756,
+              AIErrorNotice = 1757;
 
 /// What changes in the course of a match. The next match begins with all of it anew.
 struct GameObj::Course
@@ -50,6 +52,7 @@ struct GameObj::Course
     bool isKickOutPending = false;
     bool isSyncErrorFound = false, isSyncErrorInitial = false;
     bool isScriptErrorShown = false, isAIErrorShown = false; // until the player resumes the game
+    std::optional<uint32_t> stillSince;                      // milliseconds; the player's answer is due
     std::string earlyScriptWarnings;                         // for the box, which comes with the interface
 };
 

@@ -13,12 +13,14 @@
 // scripts hold it up    | OnScriptsHalted     | Aborted          |             | is back in the menus
 //
 // A lost connection and a world that differs have reasons of their own while the match is loading. An error
-// of a script ends nothing: the match stands still until the player resumes it.
+// of a script ends nothing: the match stands still until the player resumes it. Where nobody is there to read
+// or to resume, LeaveUnattended ends it.
 
 #include "kits/core/LogFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Options.h"
+#include "kits/host/Time.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
@@ -264,7 +266,8 @@ void GameObj::OnOutOfSync(uint32_t frame, StationId station, bool isInitialState
     match.isSyncErrorInitial = isInitialState;
     if (match.ui)
     {
-        match.ui->ShowHudMessage(Localizer::GetString(isInitialState ? 1756 : 1755).c_str());
+        match.ui->ShowHudMessage(
+            Localizer::GetString(isInitialState ? InitialSyncErrorNotice : SyncErrorNotice).c_str());
     }
     if (IsMultiplayer())
     {
@@ -363,4 +366,44 @@ void GameObj::OnScriptsHalted(const char* text)
 void GameObj::OnFatalAIError()
 {
     PauseAfterError(mData->isAIErrorShown);
+}
+
+// Nobody there --------------------------------------------------------------------------------------------
+
+/// The text that tells the player why the match stands still; 0: it goes on.
+int GameObj::FindErrorNotice() const
+{
+    const Data& match = *mData;
+    if (IsMultiplayer() && match.isSyncErrorFound)
+    {
+        return match.isSyncErrorInitial ? InitialSyncErrorNotice : SyncErrorNotice;
+    }
+    return !IsPaused()                ? 0
+           : match.isScriptErrorShown ? ScriptErrorNotice
+           : match.isAIErrorShown     ? AIErrorNotice
+                                      : 0;
+}
+
+void GameObj::LeaveUnattended()
+{
+    Data& match = *mData;
+    const int notice = FindErrorNotice();
+    const bool isReplayOver = IsPlayback() && match.isMatchOver;
+    if (!notice && !isReplayOver)
+    {
+        match.stillSince.reset();
+        return;
+    }
+    const uint32_t now = Plat::Time::GetTimeMilliseconds();
+    match.stillSince = match.stillSince.value_or(now);
+    if (!AppServices::Get().IsUnattended(float(now - *match.stillSince) / 1000))
+    {
+        return;
+    }
+    if (notice)
+    {
+        match.end.reason = match.end.reason == MatchEnd::InProgress ? MatchEnd::Aborted : match.end.reason;
+        match.end.message = Localizer::GetString(notice).str();
+    }
+    StopMatch();
 }

@@ -430,6 +430,15 @@ TEST_F(Matches, EndWithAMessageWhenTheMapsScriptHoldsThemUp)
     EXPECT_NE(run.frontEnd.message.find(u":1: this takes too long"), std::u16string::npos);
 }
 
+TEST_F(Matches, EndAfterAnErrorWhenNobodyCanResumeThem)
+{
+    StartSkirmish();
+    Plat::Options::Set("Init", "script.lua");
+    RunMissionScript("Rule_Add(function() error('lost') end)");
+    EXPECT_EQ(TakeStartTypes(), std::vector<int>{FrontEnd::AfterMatch});
+    EXPECT_EQ(run.frontEnd.message, Localizer::GetString(1754).str());
+}
+
 TEST_F(Matches, AScenarioThatIsGoneLeadsBackToTheMenus)
 {
     StartSkirmish();

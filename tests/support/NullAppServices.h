@@ -23,6 +23,7 @@ public:
     void SetFrameTimeSource(std::unique_ptr<AppTimer> timer) override { frameTimeSource = std::move(timer); }
     bool IsUiShown() const override { return true; }
     bool IsPerformanceTest() const override { return false; }
+    bool IsUnattended(float) const override { return false; }
     LuaConfig* GetProfileConfig() override { return nullptr; }
     const KeyCombinations* FindKeyBindings(int) const override { return nullptr; }
     void SetStatGraphFileOutput(bool) override {}

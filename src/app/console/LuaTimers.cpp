@@ -39,6 +39,11 @@ void LuaTimers::Update()
     std::erase_if(mTimers, [](const Timer& timer) { return timer.isDead; });
 }
 
+bool LuaTimers::IsAnyLeft() const
+{
+    return std::ranges::count(mTimers, false, &Timer::isDead) > 0;
+}
+
 void LuaTimers::Add(std::string_view code, float seconds, bool repeats)
 {
     constexpr float longest = 1'000'000; // seconds; the clock wraps after four such times

@@ -27,6 +27,8 @@ public:
     /// Once per frame. A timer that fell behind runs once per frame until it has caught up.
     void Update();
 
+    bool IsAnyLeft() const;
+
 private:
     struct Timer
     {

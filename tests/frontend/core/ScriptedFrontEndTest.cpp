@@ -1,6 +1,7 @@
 #include "MenusRun.h"
 
 #include "app/GameAppData.h"
+#include "app/console/Console.h"
 #include "kits/pack/SetupInterface.h"
 
 #include <gtest/gtest.h>
@@ -55,7 +56,8 @@ TEST(ScriptedFrontEnd, SetsUpTheDemoMatchAndAsksForIt)
     EXPECT_TRUE(app.frontEnd->Begin(FrontEnd::AfterMatch, {}));
     EXPECT_EQ(dynamic_cast<ScriptedFrontEnd2&>(*app.frontEnd).GetPhase(), ScriptedFrontEnd2::Phase::After);
     run->app->RequestTransition(GameApp::NoTransition); // it is over already
-    EXPECT_TRUE(run->RunFrame()) << "without a window it waits for the console";
+    Console::Get()->Execute("timer_add('restart()', 1000)", true);
+    EXPECT_TRUE(run->RunFrame()) << "a timer may want another match";
     run->app->RequestFrontEndRestart();
     run->RunFrame();
     EXPECT_EQ(app.pendingTransition, GameApp::RestartGame);
@@ -81,6 +83,45 @@ TEST(ScriptedFrontEnd, GivesWayToTheMenusAfterAMatchInAWindow)
     run->app->ClearRestart();
     ASSERT_EQ(run->app->StartRun(), 0);
     EXPECT_TRUE(run.RunUntilShown("FE_mm_01"));
+}
+
+TEST(ScriptedFrontEnd, EndsWithItsMatchWhenNobodyWatches)
+{
+    const struct
+    {
+        const char *name, *option;
+        std::function<void(GameAppData&)> end;
+        int exitCode;
+    } cases[] = {
+        {"nothing is left to do", "noappwindow", [](GameAppData&) {}, ScriptedFrontEnd2::Finished},
+        {"the script at its end has quit", "window", [](GameAppData&) { GameApp::Get()->Quit(0); },
+         ScriptedFrontEnd2::Finished},
+        {"it can't be loaded", "window",
+         [](GameAppData& app) { app.frontEnd->ShowStartFailure(GameInfo::LoadFailed); },
+         ScriptedFrontEnd2::MatchFailed},
+        {"an error has ended it", "window",
+         [](GameAppData& app) {
+             GameApp::Get()->Quit(0); // by the script at its end
+             app.frontEnd->ShowMatchFailure(u"line 3");
+         },
+         ScriptedFrontEnd2::MatchFailed},
+    };
+    for (const auto& test : cases)
+    {
+        MenusRun run({test.option, "nulldevice"});
+        Plat::Options::Set("Init", "demo_skirmish.lua");
+        ASSERT_TRUE(run->Start());
+        GameAppData& app = *GameAppData::Get();
+        app.frontEnd->End(true);
+        app.frontEnd->Begin(FrontEnd::AfterMatch, {});
+        run->app->RequestTransition(GameApp::NoTransition);
+        test.end(app);
+        while (run->RunFrame())
+        {
+        }
+        EXPECT_FALSE(run->app->IsRestartRequested()) << test.name;
+        EXPECT_EQ(app.exitCode, test.exitCode) << test.name;
+    }
 }
 
 TEST(ScriptedFrontEnd, TellsByItsExitCodeWhatWentWrong)

@@ -119,12 +119,41 @@ void ScriptedFrontEnd2::Update(bool, float)
     {
         UpdateLobby();
     }
-    else if (mPhase == Phase::After && !Plat::Options::Exist("noappwindow"))
+    else if (const GameAppData& app = *GameAppData::Get();
+             mPhase == Phase::After && app.keepRunning && app.pendingTransition == GameApp::NoTransition)
+    {
+        GoOnAfterMatch();
+    }
+}
+
+void ScriptedFrontEnd2::GoOnAfterMatch()
+{
+    if (!Plat::Options::Exist("noappwindow"))
     {
         // With a window there is a player, and nothing would ever be drawn for him again.
         dbTimeStampedTracefAux("SFE -- the match is over, going on with the menus");
         GameApp::Get()->RestartWithMenus();
     }
+    else if (GameApp::Get()->IsUnattended(0)) // else a timer may want another match
+    {
+        dbTimeStampedTracefAux("SFE -- the match is over");
+        RequestExit(Finished);
+    }
+}
+
+void ScriptedFrontEnd2::ShowStartFailure(int32_t reason)
+{
+    if (reason == GameInfo::LoadFailed) // for all others the begin has asked for the exit
+    {
+        dbTimeStampedTracefAux("SFE -- the match on '%s' can't be loaded", GetInfo().scenario.baseName);
+        RequestExit(MatchFailed);
+    }
+}
+
+void ScriptedFrontEnd2::ShowMatchFailure(const std::u16string& text)
+{
+    dbTimeStampedTracefAux("SFE -- an error has ended the match: %s", text);
+    RequestExit(MatchFailed);
 }
 
 void ScriptedFrontEnd2::UpdateLobby()

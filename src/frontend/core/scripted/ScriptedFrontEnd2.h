@@ -54,6 +54,7 @@ public:
         ConnectFailed = -8, // SCRIPT_Connect is missing or has failed
         SetupInvalid = -9,
         StartInvalid = -14, // SCRIPT_GameStart has spoilt the setup
+        MatchFailed = -15,  // the match can't be loaded, or an error has ended it
         ModSetupFailed = -18,
         TeamsInvalid = -20
     };
@@ -67,6 +68,8 @@ public:
     void Update(bool isActive, float seconds) override;
     void Quit() override { RequestExit(Finished); }
     void ShowRestartingForm() override { AppRestartingForm::ShowStill(); }
+    void ShowStartFailure(int32_t reason) override;
+    void ShowMatchFailure(const std::u16string& text) override;
 
     Phase GetPhase() const { return mPhase; }
 
@@ -74,6 +77,9 @@ private:
     using Scenarios = std::vector<ScenarioDesc>;
 
     void RequestExit(int exitCode);
+
+    /// When neither the match nor its scripts have asked for anything else.
+    void GoOnAfterMatch();
 
     // A match, step by step. Each asks for the exit when it answers false.
     bool Initialize();

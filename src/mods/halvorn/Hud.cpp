@@ -88,6 +88,7 @@ Hud::Hud(Simulation& simulation, const Services& services)
 void Hud::Init(Player* local, const HudContext* context)
 {
     mContext = context ? *context : HudContext();
+    mCommands.SetTarget(mContext.commands);
     OnLocalPlayerChanged(local);
     if (World* world = World::Current())
     {
@@ -217,6 +218,10 @@ void Hud::Update(float frameSeconds)
     WatchCinematics();
     ShowSight();
     ShowTerritory();
+    if (world)
+    {
+        mCommands.Update(*world);
+    }
     if (world && player && mIsStarted)
     {
         mAlerts.Update(*world, *player, mBanners, frameSeconds);
@@ -866,7 +871,7 @@ void Hud::OrderTo(Math::Vector2f place, Entity* target, bool append)
     {
         return;
     }
-    PlayerOrders orders(*mContext.commands, *player);
+    PlayerOrders orders(mCommands, *player);
     Entity* building = mSelection.GetBuilding(*player);
     if (building)
     {
@@ -907,7 +912,7 @@ void Hud::AttackMove(Math::Vector2f place, Entity* target, bool append)
     {
         return;
     }
-    PlayerOrders(*mContext.commands, *player).AttackMove(squads, place, append);
+    PlayerOrders(mCommands, *player).AttackMove(squads, place, append);
     Acknowledge(place, true);
 }
 
@@ -915,7 +920,7 @@ void Hud::Stop()
 {
     if (Player* player = GetCommander())
     {
-        PlayerOrders(*mContext.commands, *player).Stop(mSelection.GetSquads(*player));
+        PlayerOrders(mCommands, *player).Stop(mSelection.GetSquads(*player));
     }
 }
 
@@ -940,7 +945,7 @@ void Hud::Produce(uint8_t index)
     }
     else
     {
-        PlayerOrders(*mContext.commands, *player).Produce(*building, index);
+        PlayerOrders(mCommands, *player).Produce(*building, index);
     }
 }
 
@@ -956,8 +961,7 @@ void Hud::CancelProduction(uint8_t index)
     const auto last = std::find(queue.rbegin(), queue.rend(), index);
     if (last != queue.rend())
     {
-        PlayerOrders(*mContext.commands, *player)
-            .CancelProduction(*building, uint8_t(queue.rend() - last - 1));
+        PlayerOrders(mCommands, *player).CancelProduction(*building, uint8_t(queue.rend() - last - 1));
     }
 }
 }

@@ -8,6 +8,7 @@
 #include "mods/halvorn/Banners.h"
 #include "mods/halvorn/Battlefield.h"
 #include "mods/halvorn/ChatPanel.h"
+#include "mods/halvorn/CommandPacer.h"
 #include "mods/halvorn/HudPanels.h"
 #include "mods/halvorn/Losses.h"
 #include "mods/halvorn/MapPanel.h"
@@ -193,6 +194,7 @@ private:
     Simulation& mSimulation;
     const Services& mServices;
     PropDamage mPropDamage;
+    CommandPacer mCommands;
     Battlefield mBattlefield{*this};
     MapPanel mMinimap{*this, "minimap", false}, mLargeMap{*this, "tactical_map", true};
     HudPanels mPanels{*this};

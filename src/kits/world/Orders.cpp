@@ -533,7 +533,7 @@ void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
         order.place.x = in.ReadF32();
         order.place.y = in.ReadF32();
         order.target = in.ReadU32();
-        if (kind < Order::Move || kind > Order::Attack || !Flat::IsFinite(order.place))
+        if (kind == Order::None || kind >= Order::KindCount || !Flat::IsFinite(order.place))
         {
             throw Chunky::Exception("an order that does not exist", Chunky::Exception::BadData);
         }

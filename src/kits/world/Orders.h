@@ -14,7 +14,8 @@ struct Order
         None,
         Move,
         AttackMove, // fights what it meets, then goes on
-        Attack
+        Attack,
+        KindCount // new ones stand in front of it: saved games hold the numbers
     };
 
     Kind kind = None;

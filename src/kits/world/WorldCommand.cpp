@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <memory>
+#include <set>
 
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
@@ -220,9 +222,7 @@ void Surrender(World&, const WorldCommand& command)
 /// An order to the same receivers takes the place of one that is still waiting to be sent.
 bool ReplacesOrder(const WorldCommand& queued, const WorldCommand& next)
 {
-    const bool isOrder = queued.GetType() >= uint32_t(StandardCommand::Move) &&
-                         queued.GetType() <= uint32_t(StandardCommand::AttackMove);
-    if (!isOrder || next.GetFlag() || queued.GetSender() != next.GetSender() ||
+    if (next.GetFlag() || queued.GetSender() != next.GetSender() ||
         queued.GetReceiverCount() != next.GetReceiverCount())
     {
         return false;
@@ -298,15 +298,23 @@ void WorldCommandManager::NotifyCommandCancel(const WorldCommand& command)
 void RegisterStandardCommands(WorldCommandManager& manager)
 {
     const auto add = [&](StandardCommand type, const char* name, WorldCommandManager::Handler handler) {
-        const bool isOrder = type <= StandardCommand::AttackMove;
-        manager.Register(uint8_t(type), name, std::move(handler),
-                         isOrder ? ReplacesOrder : WorldCommandManager::Supersede());
+        manager.Register(uint8_t(type), name, std::move(handler));
     };
-    add(StandardCommand::Move, "move", [](World& w, const WorldCommand& c) { GoThere(w, c, Order::Move); });
-    add(StandardCommand::Stop, "stop", Stop);
-    add(StandardCommand::Attack, "attack", Attack);
-    add(StandardCommand::AttackMove, "attack-move",
-        [](World& w, const WorldCommand& c) { GoThere(w, c, Order::AttackMove); });
+    // What its receivers do from now on, so that it replaces what they were told before.
+    const auto orders = std::make_shared<std::set<uint32_t>>();
+    const auto addOrder = [&](StandardCommand type, const char* name, WorldCommandManager::Handler handler) {
+        orders->insert(uint32_t(type));
+        manager.Register(uint8_t(type), name, std::move(handler),
+                         [orders](const WorldCommand& queued, const WorldCommand& next) {
+                             return orders->contains(queued.GetType()) && ReplacesOrder(queued, next);
+                         });
+    };
+    addOrder(StandardCommand::Move, "move",
+             [](World& w, const WorldCommand& c) { GoThere(w, c, Order::Move); });
+    addOrder(StandardCommand::Stop, "stop", Stop);
+    addOrder(StandardCommand::Attack, "attack", Attack);
+    addOrder(StandardCommand::AttackMove, "attack-move",
+             [](World& w, const WorldCommand& c) { GoThere(w, c, Order::AttackMove); });
     add(StandardCommand::Produce, "produce", Produce);
     add(StandardCommand::CancelProduction, "cancel production", CancelProduction);
     add(StandardCommand::RallyPoint, "rally point", SetRallyPoint);

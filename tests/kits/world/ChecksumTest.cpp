@@ -7,6 +7,7 @@
 #include "TestMatch.h"
 #include "kits/fault/TestLog.h"
 #include "kits/world/CRCBlockManager.h"
+#include "kits/world/vesk/Vesk.h"
 
 using namespace TestMatch;
 
@@ -41,6 +42,42 @@ TEST(ChecksumBlocks, TellWhereTwoPeersDiffer)
     EXPECT_NE(text.str().find("entity 1 ebps\\tank owner 1000 at 0x1.9p+3"), std::string::npos) << text.str();
     FilePath::RemoveAlias("log", "test");
     std::filesystem::remove_all(folder);
+}
+
+// A gun that is reloading, a way that was found, a script's number: nobody stands elsewhere yet.
+TEST(ChecksumBlocks, HoldTheCauseBeforeItShows)
+{
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("causes" + std::to_string(getpid()));
+    FilePath::AddAlias("log", "test", 1, FilePathHD::Create(folder.string(), 3, true, false));
+    CRCBlockManager::Initialize();
+    std::string states[2];
+    uint32_t checksums[2];
+    for (int i = 0; i < 2; ++i)
+    {
+        Match match;
+        match.AddSquad("sbps\\tank", 0, 0, 0);
+        match.world->GetSimManager().SetSyncCheckingLevel(1);
+        match.world->GetSimManager().GetVesk()->GetState()->SetNumber("waves", i);
+        match.Run(3);
+        checksums[i] = CRCBlockManager::Instance()->CreateCRCBlock();
+        CRCBlockManager::Instance()->DumpCRCBlock(3, "cause");
+        std::stringstream text;
+        text << std::ifstream(folder / "cause.txt").rdbuf();
+        states[i] = text.str();
+    }
+    CRCBlockManager::Shutdown();
+    FilePath::RemoveAlias("log", "test");
+    std::filesystem::remove_all(folder);
+
+    const auto find = [&](int i, const char* what) {
+        const size_t at = states[i].find(what);
+        return at == std::string::npos ? states[i] : states[i].substr(at, states[i].find('\n', at) - at);
+    };
+    EXPECT_EQ(checksums[0], checksums[1]);
+    EXPECT_NE(find(0, "state of scripts"), find(1, "state of scripts"));
+    EXPECT_EQ(find(0, "state of entity 1"), find(1, "state of entity 1"));
+    EXPECT_NE(find(0, "state of entity 1").find("ORDR"), std::string::npos) << states[0];
 }
 
 TEST(SaveHelpers, KeysAreSavedByNameAndForeignIdsReadAsNothing)

@@ -561,28 +561,35 @@ std::vector<LuaConfig::RefFunction> Vesk::GetRuleFunctions() const
 
 void Vesk::Save(Chunky& chunky)
 {
-    lua_State* L = mState.GetLuaState();
-    const LuaAllowance allowance(L);
     if (mEvents.IsStarted())
     {
         Warn("An event of the mission script is running: the saved game goes on without it");
     }
+    mIsTooMuchToSave = true;
+    const size_t lost = WriteState(chunky);
+    mIsTooMuchToSave = false;
+    if (lost > 0)
+    {
+        Warn("A rule whose function was made of a text can't be saved");
+    }
+}
+
+size_t Vesk::WriteState(Chunky& chunky)
+{
+    lua_State* L = mState.GetLuaState();
+    const LuaAllowance allowance(L);
     chunky.WriteDataChunk(DataChunkId, StateVersion);
     chunky.WriteBool(mStarted);
-    mIsTooMuchToSave = true;
+    size_t lost = 0;
     try
     {
-        if (VeskState::Save(L, *this, GetRuleFunctions(), chunky) > 0)
-        {
-            Warn("A rule whose function was made of a text can't be saved");
-        }
+        lost = VeskState::Save(L, *this, GetRuleFunctions(), chunky);
     }
     catch (const LuaBinding::Exception& error)
     {
         throw Chunky::Exception(Fault::Format("the mission script can't be saved: %s", error.what()),
                                 Chunky::Exception::BadData);
     }
-    mIsTooMuchToSave = false;
     for (const auto& rule : mRules)
     {
         if (!rule->removed)
@@ -594,6 +601,7 @@ void Vesk::Save(Chunky& chunky)
         }
     }
     chunky.PopChunk();
+    return lost;
 }
 
 void Vesk::Load(Chunky& chunky)

@@ -101,6 +101,9 @@ public:
     void Save(Chunky&);
     void Load(Chunky&);
 
+    /// What Save writes, without a word about what can't be saved: answers how many functions of rules.
+    size_t WriteState(Chunky&);
+
     /// Why the last Save failed: otherwise it was for the file's sake.
     bool IsTooMuchToSave() const { return mIsTooMuchToSave; }
 

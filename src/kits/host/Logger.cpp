@@ -18,11 +18,18 @@ namespace Plat::Logger
 
 namespace
 {
+constexpr size_t MostBytes = 64u << 20; // or somebody else's map could fill the disk
+
 int gFile = -1;
+size_t gWritten = 0;
 int gWindow[4] = {};
 
 void WriteLine(const dbRecord& record, void*)
 {
+    if (gWritten > MostBytes)
+    {
+        return;
+    }
     std::string line;
     if (record.kind != dbRecord::PlainTrace)
     {
@@ -32,6 +39,11 @@ void WriteLine(const dbRecord& record, void*)
     }
     line += record.text;
     line += '\n';
+    gWritten += line.size();
+    if (gWritten > MostBytes)
+    {
+        line += "The log is full.\n";
+    }
     [[maybe_unused]] const ssize_t written = write(gFile, line.data(), line.size());
 }
 
@@ -77,6 +89,7 @@ bool LogFileCreate(std::u16string_view name)
     {
         return false;
     }
+    gWritten = 0;
     dbSinkAdd(WriteLine);
     return true;
 }

@@ -40,3 +40,23 @@ TEST(LogFile, HasEveryMessageAndMostlyItsTime)
 
     EXPECT_FALSE(Logger::LogFileCreate(u"no/such/folder/log.txt"));
 }
+
+TEST(LogFile, DoesNotFillTheDisk)
+{
+    ResetForTest();
+    Fault::TestLog quiet;
+    ASSERT_TRUE(Logger::LogFileCreate(u"long.txt"));
+    const std::string line(1 << 20, 'x');
+    for (int i = 0; i < 70; ++i)
+    {
+        dbTracef("%s", line);
+    }
+    Logger::LogFileClose(0);
+    std::ifstream file(Fault::ToNarrow(File::GetPathUserStorage()) + "long.txt", std::ios::ate);
+    EXPECT_LT(file.tellg(), 66 << 20);
+    constexpr std::string_view lastLine = "x\nThe log is full.\n";
+    std::string end(lastLine.size(), 0);
+    file.seekg(-int(end.size()), std::ios::end);
+    file.read(end.data(), std::streamsize(end.size()));
+    EXPECT_EQ(end, lastLine);
+}

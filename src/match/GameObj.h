@@ -245,6 +245,7 @@ private:
     bool TellOfKick();
 
     void GameOver();
+    void ReportEarlyVictory();
     void GoOnAfterEnd();
     void DoGameOverPopup();
     void EndForLocalPlayer(DropReason reason, uint32_t endReason);

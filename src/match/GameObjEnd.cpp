@@ -134,9 +134,20 @@ void LogResults(const GameInfo& info)
 }
 }
 
+/// Once his last opponent has left, the local player has won, whatever he makes of the match with a computer.
+void GameObj::ReportEarlyVictory()
+{
+    if (IsMultiplayer() && !mData->isMatchOver &&
+        ModInterface::i()->SimInterface()->HasPlayerWon(mData->localPlayer))
+    {
+        AppServices::Get().ReportStats();
+    }
+}
+
 void GameObj::GameOver()
 {
     Data& match = *mData;
+    const bool hasLeft = match.end.reason == MatchEnd::Aborted;
     MatchSound::OnGameOver();
     match.end.reason = MatchEnd::GameOver;
     const bool hasWon = ModInterface::i()->SimInterface()->HasPlayerWon(match.localPlayer);
@@ -155,7 +166,7 @@ void GameObj::GameOver()
     AppServices::Get().ReportStats();
 
     const int result = ModInterface::i()->ScoreGet()->GetResult(match.localPlayer);
-    if (match.peers && result == int(PlayerResult::Aborted))
+    if (match.peers && (hasLeft || result == int(PlayerResult::Aborted)))
     {
         match.peers->Disconnect();
     }

@@ -176,6 +176,10 @@ void GameObj::MigrateAIPlayer(uint32_t slotIndex, StationId target, bool wasHuma
     player->OnControlMigrated();
     dbTimeStampedTracefAux("GameObj - AI Simulation for player [%d] migrated to %s station [%I64x].",
                            slotIndex, isHere ? "local" : "remote", uint64_t(target));
+    if (wasHuman)
+    {
+        ReportEarlyVictory();
+    }
 }
 
 void GameObj::WriteAIChunks(Chunky& out) const

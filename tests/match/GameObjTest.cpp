@@ -6,6 +6,7 @@
 #include "match/AppData.h"
 #include "match/replay/PlaybackSynchronization.h"
 #include "tests/support/Mutator.h"
+#include "tests/support/NullAppServices.h"
 #include "world/SimInterfaceImp.h"
 
 #include <gtest/gtest.h>
@@ -433,10 +434,16 @@ TEST(GameObj, PlayerOfAStationThatIsGoneLeavesOnItsFrame)
         DropBehavior behavior;
         bool isDisconnectedFirst;
     };
+    struct Reports : NullAppServices
+    {
+        void ReportStats() override { ++count; }
+        int count = 0;
+    };
     for (const Case& now : {Case{DropBehavior::Kill, true}, Case{DropBehavior::Kill, false},
                             Case{DropBehavior::ComputerTakesOver, true}})
     {
         PeerMatch match;
+        const Reports reports;
         match.Begin();
         ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(now.behavior));
         constexpr int brokenConnection = 1;
@@ -459,6 +466,7 @@ TEST(GameObj, PlayerOfAStationThatIsGoneLeavesOnItsFrame)
         EXPECT_EQ(match.info.GetPlayer(1).type,
                   isTakenOver ? GameInfo::LocalComputer : GameInfo::RemoteHuman);
         EXPECT_EQ(match.info.GetPlayer(1).stationId, isTakenOver ? StationId(1) : StationId(2));
+        EXPECT_EQ(reports.count, int(isTakenOver)) << "nobody can take the victory away any more";
         match.Play(3);
         EXPECT_EQ(match.game.IsMatchOver(), !isTakenOver); // nobody is left to fight
     }

@@ -138,8 +138,6 @@ void Player::Kill(uint32_t reason)
     mEntities.clear();
 }
 
-void Player::OnControlMigrated() {}
-
 float Player::GetResource(int index) const
 {
     return index >= 0 && index < int(mResources.size()) ? mResources[size_t(index)] : 0;

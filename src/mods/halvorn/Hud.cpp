@@ -28,6 +28,9 @@ enum Text : int
     MatchOverText = 5303,
     PlayerLeftText = 5304,
     ComputerTookOverText = 5305,
+    OpponentLeftText = 6147,
+    ForcesInheritedText = 6148,
+    ForcesPassedOnText = 6149,
     OwnMachineSlowText = 5306,
     MachineSlowText = 5307,
     DrawText = 5308,
@@ -672,10 +675,22 @@ void Hud::SetPlayerDropped(uint32_t id, int)
     {
         return;
     }
+    const Player* local = GetLocalPlayer();
+    const Player* heir = mSimulation.FindHeir(*player);
     const bool isReplaced =
         player->HasForces() && mSimulation.GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver);
-    const int text = isReplaced ? ComputerTookOverText : PlayerLeftText;
-    mBanners.ShowNotice(Localizer::FormatText(text, player->GetName()));
+    int text = PlayerLeftText;
+    if (isReplaced)
+    {
+        const bool hasWon =
+            local && !local->IsPlayerDead() && mSimulation.HasOutstayedOpponents(*local, player);
+        text = hasWon ? OpponentLeftText : ComputerTookOverText;
+    }
+    else if (player->HasForces() && heir)
+    {
+        text = heir == local ? ForcesInheritedText : ForcesPassedOnText;
+    }
+    mBanners.ShowNotice(Localizer::FormatText(text, player->GetName(), heir ? heir->GetName() : u""));
 }
 
 void Hud::ShowSlowMachineNotice(uint32_t id, bool local)
@@ -694,13 +709,13 @@ void Hud::ShowSlowMachineNotice(uint32_t id, bool local)
 
 void Hud::OnLocalGameOver()
 {
+    HideMessage(Localizer::GetString(MatchBeatenText).c_str()); // the result says it larger
     if (mSecondsToLeave)
     {
         return;
     }
     mSecondsToLeave = LeaveSeconds;
-    HideMessage(Localizer::GetString(MatchBeatenText).c_str()); // the result says it larger
-    constexpr float battleMusicFade = 2;                        // seconds
+    constexpr float battleMusicFade = 2; // seconds
     tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
     if (!music || !GetLocalPlayer())
     {
@@ -762,7 +777,7 @@ std::u16string Hud::GetReasonText() const
 bool Hud::HasWon() const
 {
     const Player* player = GetLocalPlayer();
-    return player && player->GetResult() == int(PlayerResult::Won);
+    return player && mSimulation.GetResult(*player) == PlayerResult::Won;
 }
 
 void Hud::SaveReplay()

@@ -24,7 +24,7 @@ public:
     {
         World* world = mSimulation.GetWorld();
         const Player* player = world ? world->GetPlayerManager().GetPlayerFromID(playerId) : nullptr;
-        return player ? player->GetResult() : int(PlayerResult::Disconnected);
+        return int(player ? mSimulation.GetResult(*player) : PlayerResult::Disconnected);
     }
 
 private:

@@ -17,7 +17,7 @@ constexpr uint32_t StartingPlaces = dbChannel("SLOC"), StartingSupplies = dbChan
                    StartingPoints = dbChannel("VPTK");
 constexpr int32_t RandomPlaces = 0;
 
-PlayerResult GetResult(int reason)
+PlayerResult ToResult(int reason)
 {
     switch (DropReason(reason))
     {
@@ -170,29 +170,53 @@ void Simulation::KillPlayer(uint32_t id, int reason)
     {
         return;
     }
-    if (mDropBehavior == int(DropBehavior::GiveToTeamMate))
+    if (Player* heir = FindHeir(*player))
     {
-        LeaveForcesToTeamMate(*player);
+        MatchPlayer::GiveAll(*player, *heir);
     }
-    player->Kill(uint32_t(GetResult(reason)));
+    const bool hasWon = GetResult(*player) == PlayerResult::Won;
+    player->Kill(uint32_t(ToResult(reason)));
+    if (hasWon)
+    {
+        player->SetResult(PlayerResult::Won);
+    }
 }
 
-void Simulation::LeaveForcesToTeamMate(Player& player)
+Player* Simulation::FindHeir(const Player& leaver) const
 {
     const std::vector<Player*> players = GetPlayers();
     const auto mate = std::find_if(players.begin(), players.end(), [&](const Player* other) {
-        return other != &player && other->GetTeam() == player.GetTeam() && !other->IsPlayerDead();
+        return other != &leaver && other->GetTeam() == leaver.GetTeam() && !other->IsPlayerDead();
     });
-    if (mate != players.end())
+    return mDropBehavior == int(DropBehavior::GiveToTeamMate) && mate != players.end() ? *mate : nullptr;
+}
+
+bool Simulation::HasOutstayedOpponents(const Player& player, const Player* leaver) const
+{
+    int opponents = 0, gone = 0;
+    for (const Player* other : GetPlayers())
     {
-        MatchPlayer::GiveAll(player, **mate);
+        const ModSetup::Player* setup = FindSetup(other->GetID());
+        if (setup && setup->isHuman && other->GetTeam() != player.GetTeam())
+        {
+            ++opponents;
+            gone += other == leaver || other->HasMigrated() || other->IsPlayerDead();
+        }
     }
+    return opponents > 0 && gone == opponents;
+}
+
+PlayerResult Simulation::GetResult(const Player& player) const
+{
+    const auto result = PlayerResult(player.GetResult());
+    const bool isThere = result == PlayerResult::Playing && !player.HasMigrated();
+    return isThere && HasOutstayedOpponents(player) ? PlayerResult::Won : result;
 }
 
 bool Simulation::HasPlayerWon(uint32_t id)
 {
     const Player* player = FindPlayer(id);
-    return player && player->GetResult() == int(PlayerResult::Won);
+    return player && GetResult(*player) == PlayerResult::Won;
 }
 
 bool Simulation::ArePlayersAllied(uint32_t other, uint32_t local)

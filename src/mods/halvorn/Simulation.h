@@ -20,6 +20,13 @@ public:
     /// What the set-up says about a player; null for an unknown one.
     const ModSetup::Player* FindSetup(uint32_t playerId) const;
 
+    /// Who has played against people has won when the last of them has left, also while a computer fights on.
+    PlayerResult GetResult(const Player&) const;
+    /// Whether he has, once `leaver` is gone.
+    bool HasOutstayedOpponents(const Player&, const Player* leaver = nullptr) const;
+    /// The team mate who gets the forces of a player who leaves. Null without one, or when nobody gets them.
+    Player* FindHeir(const Player& leaver) const;
+
     void RegisterLibraries(LuaConfig&) override;
     void UnregisterLibraries(LuaConfig&) override;
     void AttachScriptState(LuaConfig&) override;
@@ -63,7 +70,6 @@ private:
     std::vector<Player*> GetPlayers() const; // by id, as the set-up counts them
     Player* FindPlayer(uint32_t id) const;
     void RemovePlayer(Player&);
-    void LeaveForcesToTeamMate(Player&);
 
     ModSetup mSetup;
     World* mWorld;

@@ -54,7 +54,7 @@ TEST(ComputerPlayer, FirstLeavesTheSupplyPointsAtAHumansCampToHim)
 {
     for (const bool isHuman : {false, true})
     {
-        Skirmish match({.difficulties = {3, 3}, .playerCount = 4, .isFirstHuman = isHuman});
+        Skirmish match({.difficulties = {3, 3}, .playerCount = 4, .humanCount = isHuman});
         match.Begin();
         for (const int idle : {0, 1, 3})
         {

@@ -45,7 +45,8 @@ struct Program : UIInterface
 class HudTest : public testing::Test
 {
 protected:
-    explicit HudTest(uint32_t playerCount = 2) : match({.hasComputers = false, .playerCount = playerCount})
+    explicit HudTest(uint32_t playerCount = 2)
+        : match({.hasComputers = false, .playerCount = playerCount, .humanCount = playerCount})
     {
         match.Begin();
         me = match.GetPlayer(0);
@@ -166,7 +167,26 @@ TEST_F(HudTest, BannersStayAndNoticesGo)
     hud->HideMessage(u"Paused");
     EXPECT_EQ(hud->GetBannerText(), u"");
     hud->SetPlayerDropped(1001, 0);
-    EXPECT_EQ(hud->GetBannerText(), u"A computer player commands the forces of Bert now.");
+    EXPECT_EQ(hud->GetBannerText(),
+              u"Bert has left, so you have won. Play on against a computer player, or leave.");
+}
+
+TEST_F(TeamHudTest, WhoStaysHearsWhatBecomesOfTheForcesOfOneWhoLeaves)
+{
+    constexpr std::tuple<DropBehavior, uint32_t, const char16_t*> cases[] = {
+        {DropBehavior::ComputerTakesOver, 1001, u"A computer player commands the forces of Bert now."},
+        {DropBehavior::GiveToTeamMate, 1001,
+         u"Bert has left. Bert has the army, the camp and the supplies now."},
+        {DropBehavior::GiveToTeamMate, 1002,
+         u"Anna has left. The army, the camp and the supplies are yours now."},
+        {DropBehavior::Kill, 1002, u"Anna has left the match."}};
+    for (const auto& [behavior, player, notice] : cases)
+    {
+        match.mod.SimInterface()->SetPlayerDropBehavior(int(behavior));
+        hud->SetPlayerDropped(player, 0);
+        EXPECT_EQ(hud->GetBannerText(), notice);
+        hud->Update(10);
+    }
 }
 
 TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)

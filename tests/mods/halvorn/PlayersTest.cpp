@@ -89,6 +89,21 @@ TEST(Players, WhoLeavesLosesAllOrLeavesItToATeamMate)
     }
 }
 
+TEST(Players, WhoOutstaysAllHumanOpponentsHasWon)
+{
+    Skirmish match({.hasComputers = false, .playerCount = 4, .humanCount = 4});
+    match.Begin();
+    match.GetPlayer(1)->OnControlMigrated();
+    EXPECT_EQ(match.GetScore(0), int(PlayerResult::Playing));
+    match.GetPlayer(3)->OnControlMigrated();
+    EXPECT_EQ(match.GetScore(0), int(PlayerResult::Won));
+    EXPECT_EQ(match.GetScore(1), int(PlayerResult::Playing));
+
+    match.mod.SimInterface()->KillPlayer(1000, int(DropReason::Surrendered));
+    EXPECT_EQ(match.GetScore(0), int(PlayerResult::Won));
+    EXPECT_FALSE(match.mod.SimInterface()->HasPlayerWon(1001));
+}
+
 TEST(Players, WhoLosesAllWatchesHisAlliesAndSharesTheirEnd)
 {
     const auto destroy = [](Player* player) {

@@ -82,7 +82,7 @@ struct SkirmishOptions
     uint32_t playerCount = 2;
     std::vector<std::string> items = {}; // of the first player
     bool isAutomatch = false;
-    bool isFirstHuman = false;
+    uint32_t humanCount = 0; // they are the first players
     bool hasHighSupplies = false;
 };
 
@@ -193,9 +193,9 @@ private:
             setup.SetPlayerTeam(i, i % 2);
             setup.SetPlayerAIDifficulty(i, options.difficulties[i % 2]);
         }
-        if (options.isFirstHuman)
+        for (uint32_t i = 0; i < options.humanCount; ++i)
         {
-            setup.SetPlayerHuman(0);
+            setup.SetPlayerHuman(i);
         }
         DLLSetupInterface::Keys items;
         for (const std::string& item : options.items)

@@ -534,8 +534,17 @@ TEST(MissionScript, ConstantsOfLibrariesDontTravelInSavedGames)
 
 TEST(MissionScript, AMutatedStateIsRefusedOrRuns)
 {
-    const char* const script = "t = { 1, { 2, 'three' }, n = { a = true } } x = t function F() return t end";
+    const char* const script = R"(
+        t = { 1, { 2, 'three' }, n = { a = true } } x = t
+        function F() return t end
+        function OnInit()
+            local n, more = 0, function() return F() end
+            count, list = function() n = n + 1 return more end, setmetatable({}, { __index = t })
+            Rule_Add(function() list[n] = count() end)
+        end)";
     Mission original(script);
+    original.vesk->StartScript();
+    original.Run(3);
     std::vector<uint8_t> bytes;
     {
         RamStream stream(bytes);

@@ -446,6 +446,39 @@ TEST(MissionScript, ASavedGameLeavesOtherFilesTheirFunctions)
     EXPECT_EQ(loaded.Number("number"), 23) << loaded.errors;
 }
 
+// A follow-up goes on in the world of the last mission, with its script's data; a saved game of it loads the
+// follow-up's files only.
+TEST(MissionScript, ASavedFollowUpKeepsWhatTheLastMissionHasLeft)
+{
+    const char* const first = R"(
+        local waves = 0
+        Camp = { size = 1, Grow = function(camp) camp.size = camp.size + 1 end }
+        function Wave() waves = waves + 1 held = waves Camp:Grow() end
+        function OnInit() places = { 10, 20 } Rule_Add(Wave) end)";
+    const char* const next = R"(
+        local count = 0
+        function Check() count = count + places[1] sum = count + held + Camp.size end
+        function OnInit()
+            local n = 0
+            Rule_Add(Check) Rule_Add(function() n = n + 1 places[1] = n end)
+        end)";
+    Mission original(first);
+    original.vesk->StartScript();
+    original.Run(5);
+    original.world->PrepareCounterattack();
+    original.vesk->GetState()->RunString(next, false);
+    original.vesk->StartScript();
+    original.Run(5);
+    const std::vector<uint8_t> saved = Save(original);
+    Mission loaded(next);
+    Load(loaded, saved);
+    original.Run(5);
+    loaded.Run(5);
+    EXPECT_EQ(original.errors + loaded.errors, "");
+    EXPECT_EQ(original.Number("sum"), (10 + 45) + 5 + 6);
+    EXPECT_EQ(loaded.Number("sum"), original.Number("sum"));
+}
+
 // Written by the two programs before this one, ten frames after the beginning.
 TEST(MissionScript, OlderSavedGamesGoOn)
 {

@@ -27,6 +27,8 @@ namespace
 {
 using namespace VeskState;
 
+constexpr size_t MostKeys = 60000; // of a table that the files have made: luax_fill would refuse it
+
 class Saver
 {
 public:
@@ -78,9 +80,13 @@ private:
         mSize += bytes + bytesForValue;
         if (mSize > MaxSize)
         {
-            throw Chunky::Exception("the mission script holds too much to be saved",
-                                    Chunky::Exception::BadData);
+            RefuseToSave();
         }
+    }
+
+    [[noreturn]] static void RefuseToSave()
+    {
+        throw Chunky::Exception("the mission script holds too much to be saved", Chunky::Exception::BadData);
     }
 
     void Text(std::string_view text)
@@ -254,6 +260,10 @@ private:
         };
         std::vector<VeskKey> keys;
         ReadKeys(L, table, keys, KeysWithoutOrder::LeftOut);
+        if (keys.size() > MostKeys && (isGlobals || !VeskNames::Find(L).empty()))
+        {
+            RefuseToSave();
+        }
         for (const VeskKey& key : keys)
         {
             const bool isInList = key.rank == VeskKey::Number && key.number >= 1 && key.number <= list &&

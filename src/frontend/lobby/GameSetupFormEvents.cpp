@@ -9,6 +9,7 @@
 #include "match/PerformanceRecorder.h"
 #include "net/features/ChatInterface.h"
 #include "net/features/Queries.h"
+#include "ui/players/Whispers.h"
 
 namespace
 {
@@ -254,9 +255,16 @@ void GameSetupForm::OnChatEvent(const Net::ChatEvent& event)
         }
         FlashGameTab();
     }
-    else if (const auto* sent = event.As<Net::WhisperSentEvent>(); sent && sent->success)
+    else if (const auto* sent = event.As<Net::WhisperSentEvent>())
     {
-        mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
+        if (sent->success)
+        {
+            mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
+        }
+        else
+        {
+            mChatHistory.AddMessage(GetWhisperFailureText(*sent));
+        }
     }
     else if (const auto* received = event.As<Net::WhisperReceivedEvent>())
     {

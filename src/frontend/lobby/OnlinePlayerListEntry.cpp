@@ -200,7 +200,7 @@ void OnlinePlayerListEntry::AddHumanItems(DynamicPopupMenu& menu, const Net::Slo
     const bool isLocal = Lobby::GetStationOf(slot.user).isLocal; // whatever name the lobby has given him
     menu = FEHelpers::BuildPlayerPopupMenu(
         mLobby.GetFrontEnd()->GetPlayerActionContext(), isLocal ? FEHelpers::GetLocalUserName() : slot.name,
-        FEHelpers::ChatItems | FEHelpers::StatsItems | FEHelpers::FriendshipItems);
+        FEHelpers::ChatItems | FEHelpers::StatsItems | FEHelpers::FriendshipItems, isLocal);
     menu.title = slot.name;
     if (isLocal)
     {

@@ -283,6 +283,14 @@ TEST_F(GameSetup, AnotherMapKeepsTheComputersThatFitIt)
     EXPECT_EQ(DescribeSeats(lan->Match(0)), "H---3---");
 }
 
+TEST_F(GameSetup, OneCanTalkToAPlayerOfTheSameName)
+{
+    JoinThere();
+    ChooseForSeat(0, 558000); // whisper
+    EXPECT_TRUE(
+        UI::EditText(Setup, "txtChatEntry").GetText().starts_with(u"/whisper " + Lobby::GetLocalUser().name));
+}
+
 TEST_F(GameSetup, AGuestIsReadyUntilSomethingChanges)
 {
     JoinThere();

@@ -264,7 +264,7 @@ void RememberPlayerPage()
 }
 
 DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
-                                      uint32_t items)
+                                      uint32_t items, bool isLocal)
 {
     constexpr int statistics = 558008;
     context.playerName = playerName;
@@ -278,7 +278,7 @@ DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u
     {
         builder.Add(statistics, [](const std::u16string& name) { ShowPlayerStats(name, 0, true); });
     }
-    if (Localizer::CompareEqual(GetLocalUserName(), playerName))
+    if (isLocal)
     {
         return menu;
     }
@@ -310,6 +310,13 @@ DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u
         builder.AddAutomatchTeam(relationship.presence);
     }
     return menu;
+}
+
+DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
+                                      uint32_t items)
+{
+    return BuildPlayerPopupMenu(context, playerName, items,
+                                Localizer::CompareEqual(GetLocalUserName(), playerName));
 }
 
 DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext& context, uint64_t teamKey,

@@ -84,6 +84,10 @@ constexpr uint64_t NoTeamKey = ~uint64_t(0);
 DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
                                       uint32_t items);
 
+/// isLocal: it is the player himself, which his name doesn't tell on the local network.
+DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
+                                      uint32_t items, bool isLocal);
+
 /// Empty for a team of one and for one without a key.
 DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext& context, uint64_t teamKey,
                                     uint32_t items);

@@ -26,8 +26,8 @@ void FrameRateMeter::Render(const StatGraph::Channel* first, const StatGraph::Ch
     const auto rate =
         std::find_if(first, end, [](const StatGraph::Channel& channel) { return channel.name == "fps"; });
     const GameObj* match = GameObj::Get();
-    const bool isPlayed =
-        match && match->IsRunning() && !match->IsLoading(); // loading screens are far faster
+    // Loading screens and the picture that stands at the end are far faster.
+    const bool isPlayed = match && match->IsRunning() && !match->IsLoading() && !match->IsMatchOver();
     if (!isPlayed || rate == end || rate->value <= 0)
     {
         return;

@@ -210,7 +210,9 @@ void GameObj::OnPlaybackOver()
     match.end.reason = MatchEnd::GameOver;
     if (match.ui)
     {
-        match.ui->ShowMessageText(Localizer::GetString(1753).c_str());
+        const LocString text = Localizer::GetString(1753);
+        match.ui->ShowMessageText(text.c_str());
+        match.ui->ShowHudMessage(text.c_str()); // as long as the last frame stands
     }
     if (Plat::Options::Exist("perftest"))
     {

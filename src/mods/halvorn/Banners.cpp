@@ -6,6 +6,7 @@ namespace Halvorn
 {
 void Banners::Show(std::u16string_view text)
 {
+    std::erase_if(mLines, [&](const Line& line) { return line.text == text && line.seconds > 0; });
     const bool isShown = std::any_of(mLines.begin(), mLines.end(), [&](const Line& line) {
         return line.text == text && line.seconds <= 0;
     });

@@ -1,6 +1,7 @@
 #include "app/Messages.h"
 
 #include "app/GameAppData.h"
+#include "kits/host/File.h"
 #include "kits/host/Window.h"
 #include "kits/phrase/Localizer.h"
 
@@ -19,9 +20,9 @@ void ShowFailure(std::u16string_view text)
 
 void ShowUserFolderFailure()
 {
-    ShowFailure(
-        u"The game can't write its log file or its folder for settings and saved games. Please check that "
-        u"the folder \"Halvorn\" in ~/.local/share may be written and that the disk is not full.");
+    ShowFailure(u"The game can't write its log file or its folder for settings and saved games. Please check "
+                u"that this folder may be written and that the disk is not full:\n\n" +
+                Plat::File::GetPathUserStorage());
 }
 
 void ShowUntoldFailure()

@@ -109,7 +109,12 @@ bool Setup(const char* title)
 
     const char* data = std::getenv("XDG_DATA_HOME");
     const std::string base = data && data[0] == '/' ? data : HomeFolder() + "/.local/share";
-    return UseAsUserFolder(base + "/" + title);
+    const std::string folder = base + "/" + title;
+    {
+        std::lock_guard lock(Get().mutex);
+        Get().user = folder + "/"; // also when it can't be made, so that a message can name it
+    }
+    return UseAsUserFolder(folder);
 }
 
 void Shutdown() {}

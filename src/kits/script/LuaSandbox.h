@@ -14,8 +14,7 @@
 //   instruction, a few for each call, and what functions of the game and a few of Lua's own cost; and the
 //   memory that it keeps.
 // - For what single instructions can be made to take there is a clock. It stops a script earlier on one
-// machine than
-//   on another, so it must not go on after that.
+//   machine than on another, so it must not go on after that.
 
 /// Processor time of the thread that made it. What other programs take, a debugger and a sleeping machine
 /// don't count.

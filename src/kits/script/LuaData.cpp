@@ -307,7 +307,7 @@ private:
             }
             if (static_cast<unsigned char>(c) < 32 || c == 127)
             {
-                Fault::Append(mOut, "\\%03d", int(c));
+                mOut += {'\\', char('0' + c / 100), char('0' + c / 10 % 10), char('0' + c % 10)};
             }
             else
             {
@@ -435,7 +435,7 @@ bool LoadLua(LuaConfig& config, std::u16string_view path)
 
 bool LoadLua(LuaConfig& config, ByteStream& stream)
 {
-    constexpr size_t maxSize = 16u << 20; // bytes
+    constexpr size_t maxSize = 64u << 20; // bytes
     LuaConfig::Data& data = config.GetData();
     const std::string name(stream.GetName());
     const uint64_t size = ByteStreamAdapter(stream).GetRemaining();

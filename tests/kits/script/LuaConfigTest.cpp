@@ -194,12 +194,26 @@ TEST(LuaConfig, StopsDataFilesThatMisbehave)
     EXPECT_EQ(alert, "(memory): this takes too long");
     EXPECT_EQ(data.GetType("list"), LuaConfig::Nil);
     EXPECT_TRUE(Load(data, "after = tostring(1)"));
-    EXPECT_FALSE(Load(data, std::string(20 << 20, ' ')));
+    EXPECT_FALSE(Load(data, std::string(65 << 20, ' ')));
     EXPECT_EQ(alert, "(memory): the file is too large");
     EXPECT_FALSE(Load(data, "\x1BLuaQ"));
     EXPECT_EQ(alert, "(memory): byte code is not accepted");
     EXPECT_TRUE(data.RunString("assert(not loadstring('\\27LuaQ'))", false));
     EXPECT_FALSE(LuaConfigSave::LoadLua(data, "no/such/file.lua"));
+}
+
+TEST(LuaConfig, ReadsAllThatScriptsMayLeaveInAProfile)
+{
+    LuaConfig profile, loaded;
+    ASSERT_TRUE(profile.PushTable("VESK"));
+    for (int i = 0; i < 1000; ++i)
+    {
+        const std::string text(4092, '\1'); // four letters each in the file
+        profile.SetString(text + std::to_string(1000 + i), text);
+    }
+    profile.PopTable();
+    EXPECT_TRUE(Load(loaded, Save(profile)));
+    EXPECT_TRUE(loaded.TableExists("VESK"));
 }
 
 TEST(LuaConfig, PrintsResultsInTheConsole)

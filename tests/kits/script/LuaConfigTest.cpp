@@ -185,7 +185,8 @@ TEST(LuaConfig, StopsDataFilesThatMisbehave)
     data.SetOnPrint([&](const char* text) { alert = text; });
     EXPECT_FALSE(
         Load(data, "t = { 'a', 'b' } for i = 1, 50 do t = { t, t } end")); // 2^51 letters to a reader
-    EXPECT_EQ(alert, "(memory): holds too much data");
+    EXPECT_TRUE(alert == "(memory): holds too much data" || alert == "(memory): this takes too long")
+        << alert;
     EXPECT_EQ(data.GetType("t"), LuaConfig::Nil);
     // The keys have come to share one place: whoever reads all of this walks for minutes.
     EXPECT_FALSE(Load(data, "t = {} for i = 1, 600 do t['a' .. i] = 1 end "

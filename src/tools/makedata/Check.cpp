@@ -313,6 +313,10 @@ void CheckMod(MissingList& missing)
     CheckCampaigns(missing);
     for (const ScenarioDesc& scenario : WorldManager::Get()->GetAllScenarios())
     {
+        if (!scenario.music.empty())
+        {
+            missing.ExpectSound(scenario.music, scenario.GetDataPath() + ".info");
+        }
         for (const ScenarioDesc::AtmosphereChoice& atmosphere : scenario.atmospheres)
         {
             missing.ExpectFile("Data:Art/Scenarios/Presets/Atmosphere/" + atmosphere.name + ".lua",

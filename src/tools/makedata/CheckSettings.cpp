@@ -13,8 +13,8 @@
 
 void CheckSettings(MissingList&)
 {
-    for (const char* pattern :
-         {"Data:*.lua", "Data:OnlineConfig/*.lua"}) // menus and HUD read the others of them
+    for (const char* pattern : {"Data:*.lua", "Data:OnlineConfig/*.lua",
+                                "Data:Art/ObjectScars/*.lua"}) // menus and HUD read the others of them
     {
         for (const std::string& path : FilePath::FindFiles(pattern, false, 2))
         {

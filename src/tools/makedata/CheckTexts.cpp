@@ -48,8 +48,8 @@ void ForEachName(const std::string& script, const std::string& function, const V
 
 void CheckSyntax(MissingList& missing)
 {
-    for (const char* ending :
-         {"lua", "vesk", "events", "abp", "camp", "info", "options", "module", "scenref", "bsc", "fnt"})
+    for (const char* ending : {"lua", "vesk", "events", "abp", "camp", "info", "options", "module", "scenref",
+                               "bdf", "gdf", "bsc", "fnt"})
     {
         for (const std::string& path : FilePath::FindFiles(std::string("Data:*.") + ending, true, 2))
         {

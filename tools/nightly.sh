@@ -1,0 +1,52 @@
+#!/usr/bin/env bash
+# What ./check has no time for: some hours. Every step runs, whatever became of the others; what they print is in
+# build/nightly/STEP.log.
+#
+#   tools/nightly.sh [step...]
+#
+#   asan    all tests and a match, with the sanitizers for addresses and undefined behaviour
+#   tsan    the tests and matches, alone and on a network, with the thread sanitizer
+#   mutate  every reader of files and packets on ten times as much mutated input, on another each day
+#   long    eight programs for 20 minutes on a bad network
+set -u
+cd "$(dirname "$0")/.."
+jobs=${HVN_JOBS:-$(nproc)}
+export HVN_PATIENCE=${HVN_PATIENCE:-600}
+
+build() { # preset, target...
+    cmake --preset "$1" && cmake --build --preset "$1" -j "$jobs" --target "${@:2}"
+}
+
+asan() {
+    build asan all && ctest --preset asan -j "$jobs" && tools/demo_runs.sh build/asan
+}
+
+tsan() {
+    export TSAN_OPTIONS="ignore_noninstrumented_modules=1 ${TSAN_OPTIONS:-}" # the graphics driver is no part of it
+    build tsan all || return
+    # It keeps memory for each Lua error, more than there is for those of these two.
+    ctest --preset tsan -j "$jobs" -E '^(script|gamevis)(_|$)' &&
+        tools/demo_runs.sh build/tsan && tools/lan_match.sh build/tsan 160
+}
+
+mutate() {
+    tools/mutate.sh --rounds 10 --seed "$(date +%Y%m%d)"
+}
+
+long() {
+    build release halvorn demo_data badswitch && tools/lan_match.sh --long build/release
+}
+
+[ $# -gt 0 ] || set -- asan tsan mutate long
+mkdir -p build/nightly
+status=0
+for step in "$@"; do
+    [[ $step =~ ^(asan|tsan|mutate|long)$ ]] || { echo "there is no step $step" && exit 1; }
+    if $step >"build/nightly/$step.log" 2>&1 </dev/null; then
+        echo "passed: $step"
+    else
+        echo "FAILED: $step, see build/nightly/$step.log"
+        status=1
+    fi
+done
+exit $status

@@ -19,8 +19,7 @@ constexpr const char* Steps = ".#^"; // to a text, a number and a local variable
 constexpr int MaxDepth = 100;        // of named tables and functions inside each other
 constexpr size_t MaxNameLength = 1000;
 
-/// Walks all tables and functions that the globals lead to, and calls found(path) with each on top of the
-/// stack.
+/// Walks all that the globals lead to, and calls found(path) with each table or function on top of the stack.
 class ObjectWalk
 {
 public:

@@ -33,15 +33,13 @@ inline bool IsOwn(std::string_view name)
     return name.starts_with('^');
 }
 
-/// Pushes the set of keys that the table on top of the stack had when it got its name. An empty one for
-/// others.
+/// Pushes the set of keys that the table on top of the stack had when it got its name; else an empty one.
 void PushFirstKeys(lua_State*);
 
 /// It belongs to the system or a library, not to the scripts: it is never saved.
 bool IsOwnGlobal(lua_State*, std::string_view name);
 
-/// Where a function stands that scripts make only while they run: inside a function with a name, or further
-/// in.
+/// Where the code of a function stands that a script has made while it ran: inside a function with a name.
 struct Place
 {
     std::string outer;

@@ -660,9 +660,10 @@ private:
     lua_State* L;
     Vesk& mVesk;
     ByteStreamAdapter& mIn;
-    // On the stack: all tables and functions, false for what is lost; values of variables; see
-    // LuaClosures::Push.
-    int mObjects, mValues, mMakers;
+    // On the stack:
+    int mObjects; // tables and functions in the order of their numbers, false for what is lost
+    int mValues;  // of variables
+    int mMakers;  // for LuaClosures::Push
     std::vector<Description> mDescriptions;
     std::vector<bool> mIsFound; // for each variable
     std::vector<Use> mUses;

@@ -37,12 +37,10 @@ constexpr size_t MaxSize = 64u << 20; // bytes in a saved game, and twice that i
 /// Answers how many of the functions can't be saved: those that a script has made of a text.
 size_t Save(lua_State*, Vesk&, const std::vector<LuaConfig::RefFunction>& rules, ByteStreamAdapter&);
 
-/// After the files have been loaded. The functions come back in their order, empty where the files have none
-/// any more.
+/// After the files have been loaded. Answers the rules' functions, empty where the files have none any more.
 std::vector<LuaConfig::RefFunction> Load(lua_State*, Vesk&, ByteStreamAdapter&);
 
-/// What saved games held before version 3: without the variables that had become nil, nor functions that were
-/// made while the script ran. `Rule` names follow it.
+/// What saved games held before version 3. Behind it stand the rules, with the names of their functions.
 void LoadOld(lua_State*, Vesk&, ByteStreamAdapter&);
 
 /// Pushes the function that an old saved game names: "Wave", "Village.OnTick", "OnInit^Wave". Else false.

@@ -8,7 +8,7 @@ rows = {
 for place = 1, 15 do
     local icon, level = "textures/textures_fe/rank_" .. 21 - place, "Level " .. 21 - place
     rows.LeaderboardList[place] = { LeaderboardPosition = tostring(place), Name = "SwiftMiller, GreyBadger",
-        RankIcon = icon, Level = level, Wins = "200", Losses = "24", Streak = "-3" }
+        RankIcon = icon, Level = level, Wins = "200", Losses = "24", Streak = "3" }
     for _, list in ipairs(place <= 5 and { "MostWinsAllies", "HighestStreakAllies" } or {}) do
         rows[list][place] = { [list .. "_LeaderboardPositio"] = tostring(place), [list .. "_RankIcon"] = icon,
             [list .. "_PlayerName"] = "SwiftMiller, GreyBad…", [list .. "_Level"] = level, [list .. "_Stat"] = "200" }

@@ -410,3 +410,21 @@ TEST(Mission, EveryMapForSeveralPlayersIsPlayedToItsEnd)
         EXPECT_FALSE(run->log.Contains("scenario pack")) << map;
     }
 }
+
+TEST(Mission, WhoBeginsTheCounterattackWithAllPointsHasToDefendThem)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1", 1));
+    run.Run("Vesk_DoString([[for i = 1, 5 do for j = 1, 2 do Mission_Spawn('tank', me, 'point_' .. i, 4 * j) "
+            "end end]])");
+    run.Play(15 * World::FramesPerSecond);
+    run.Run("Vesk_DoString([[held = 300]])");
+    ASSERT_TRUE(run.PlayToTheEnd(longestMission));
+
+    run.GetMatch().StartCounterattack("m2");
+    ASSERT_TRUE(run.RunUntilPlaying());
+    run.Play(200 * World::FramesPerSecond);
+    EXPECT_FALSE(run.GetMatch().IsMatchOver());
+    ASSERT_TRUE(run.PlayToTheEnd(longestMission));
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
+}

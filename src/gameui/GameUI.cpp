@@ -213,7 +213,8 @@ void GameUI::Update(float seconds)
     {
         mDialogs->DismissMenus();
     }
-    if (!mMatch.GetVis()->IsCinematicPlaying() && UnwrittenFiles::Get().TakeNews())
+    const bool isEndShown = mMatch.GetEnd().won && !mMatch.IsMatchOver();
+    if (!isEndShown && !mMatch.GetVis()->IsCinematicPlaying() && UnwrittenFiles::Get().TakeNews())
     {
         AskToWriteAgain();
     }

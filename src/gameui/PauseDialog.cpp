@@ -135,9 +135,17 @@ void PauseDialog::Continue()
     Close();
 }
 
+/// Whether something is lost that the player could have saved.
+bool PauseDialog::IsProgressUnsaved() const
+{
+    const GameObj& match = mUI.GetMatch();
+    return (match.IsSkirmish() || (match.IsCampaign() && !mIsTutorial)) && !match.IsMatchOver();
+}
+
 void PauseDialog::AskToQuit()
 {
-    mUI.Ask(Localizer::GetString(60835), [this] {
+    constexpr int plain = 60835, withLoss = 6127;
+    mUI.Ask(Localizer::GetString(IsProgressUnsaved() ? withLoss : plain), [this] {
         Close();
         mUI.GetMatch().LeaveGame(GameObj::StopGame);
     });
@@ -145,7 +153,8 @@ void PauseDialog::AskToQuit()
 
 void PauseDialog::AskToExit()
 {
-    mUI.Ask(Localizer::GetString(60836), [this] {
+    constexpr int plain = 60836, withLoss = 6128;
+    mUI.Ask(Localizer::GetString(IsProgressUnsaved() ? withLoss : plain), [this] {
         Close();
         mUI.GetMatch().LeaveGame(GameObj::QuitProgram);
     });
@@ -154,7 +163,8 @@ void PauseDialog::AskToExit()
 /// The menu stays until the match is over, so that nothing moves any more.
 void PauseDialog::AskToRestart()
 {
-    mUI.Ask(Localizer::GetString(60837), [this] {
+    constexpr int withLoss = 60837, plain = 6129;
+    mUI.Ask(Localizer::GetString(IsProgressUnsaved() ? withLoss : plain), [this] {
         GameObj& match = mUI.GetMatch();
         if (!match.IsMultiplayer())
         {

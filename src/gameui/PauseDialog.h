@@ -43,6 +43,7 @@ private:
     void OpenLoad();
     void OpenOptions();
     void Continue();
+    bool IsProgressUnsaved() const;
     void AskToQuit();
     void AskToExit();
     void AskToRestart();

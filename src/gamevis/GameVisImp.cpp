@@ -46,6 +46,7 @@ GameVisImp::GameVisImp(GameObj& match) : mMatch(match)
 GameVisImp::~GameVisImp()
 {
     SystemConfig::UnregisterCallback(mSettings);
+    mView.reset(); // whose graphs go with it
     ShaderStats::Instance().StopRecording();
 
     // What scripts and developers have changed, the next match doesn't know.
@@ -55,7 +56,6 @@ GameVisImp::~GameVisImp()
         effects->RestoreSwitches();
     }
     ViewSwitches::Get() = {};
-    ShadowSettings::Get() = {};
     RenderConfig::Get().Restore();
     XThread::SetEnableFork(true);
 }

@@ -69,16 +69,15 @@ void RenderConfig::ReadSettings()
 
 void RenderConfig::Restore()
 {
-    mShadowFiltering = 1;
-    waterReflectionLevel = 1;
     ReadSettings();
     ReadDetailSettings();
 }
 
 void RenderConfig::ReadDetailSettings()
 {
-    SetShrubsDetail(SystemConfig::GetSetting("shrubsDetail"));
-    SetShadowFiltering(mShadowFiltering); // the device may be a new one
+    const uint32_t shrubs = SystemConfig::GetSetting("shrubsDetail");
+    SetShrubsDetail(shrubs == SystemConfig::NoValue ? GetShrubsDetail() : shrubs);
+    SetShadowFiltering(GetShadowFiltering()); // the device may be a new one
 
     const uint32_t trees = SystemConfig::GetSetting("TreeDetail");
     SetOption("treedetail", trees == 2 ? "low" : trees == 1 ? "medium" : "high");
@@ -100,12 +99,12 @@ void RenderConfig::SetShrubsDetail(uint32_t level)
     {
         return;
     }
-    mShrubsDetail = level;
+    ViewSwitches::Get().shrubsDetail = level;
     SetOption("nonormalmap", level == 0 ? "on" : "off");
 }
 
 void RenderConfig::SetShadowFiltering(uint32_t mode)
 {
-    mShadowFiltering = std::min(mode, 1u);
-    SetOption("pcf", mShadowFiltering == 0 ? "point" : "sw");
+    ViewSwitches::Get().shadowFiltering = std::min(mode, 1u);
+    SetOption("pcf", mode == 0 ? "point" : "sw");
 }

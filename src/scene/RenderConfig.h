@@ -2,7 +2,9 @@
 
 #include <cstdint>
 
-/// Choices about drawing that hold for the whole program.
+#include "renderanim/ViewSwitches.h"
+
+/// What the settings and the switches of a match ask of the device.
 class RenderConfig
 {
 public:
@@ -14,16 +16,16 @@ public:
 
     /// 0: models without relief, 1: with it. Anything else is ignored.
     void SetShrubsDetail(uint32_t level);
-    uint32_t GetShrubsDetail() const { return mShrubsDetail; }
+    uint32_t GetShrubsDetail() const { return ViewSwitches::Get().shrubsDetail; }
 
     /// How the edges of shadows are smoothed. 0: one sample, 1: four.
     void SetShadowFiltering(uint32_t mode);
-    uint32_t GetShadowFiltering() const { return mShadowFiltering; }
+    uint32_t GetShadowFiltering() const { return ViewSwitches::Get().shadowFiltering; }
 
     /// Takes over the player's choice; cinematics and developers may change it.
     void ReadSettings();
 
-    /// As the player has chosen, whatever cinematics and developers have changed.
+    /// As the player has chosen, and the switches stand.
     void Restore();
 
     /// "shrubsDetail"; "TreeDetail", by which leaves take finer or coarser shadows; and "ModelDetail", by
@@ -31,10 +33,6 @@ public:
     void ReadDetailSettings();
 
     bool waterReflection = true;
-    uint32_t waterReflectionLevel = 1; // 1: in half the fineness of the screen, 2: as fine as that
-
-private:
-    uint32_t mShrubsDetail = 1, mShadowFiltering = 1;
 };
 
 /// From now on the render configuration follows the settings of detail. A second call changes nothing.

@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "kits/fault/Format.h"
+#include "renderanim/ViewSwitches.h"
 
 namespace
 {
@@ -43,6 +44,10 @@ SceneList::~SceneList()
 void SceneList::Add(std::unique_ptr<Scene> scene)
 {
     const StatGraph::Handle channel = StatGraph::ChannelCreate(GetChannelName(*scene).c_str());
+    if (ViewSwitches::Get().sceneTimes) // a new setting makes the scenes anew
+    {
+        StatGraph::SetEnabled(GetChannelName(*scene).c_str(), true);
+    }
     mEntries.push_back({std::move(scene), channel});
 }
 
@@ -64,6 +69,10 @@ void SceneList::Remove(Scene* scene)
                                     [scene](const Entry& entry) { return entry.scene.get() == scene; });
     if (place != mEntries.end())
     {
+        if (ViewSwitches::Get().sceneTimes)
+        {
+            StatGraph::SetEnabled(GetChannelName(*scene).c_str(), false);
+        }
         StatGraph::ChannelDestroy(place->channel);
         mEntries.erase(place);
     }
@@ -108,9 +117,10 @@ void SceneList::AddPostRender(std::function<void()> callback)
 
 void SceneList::ToggleStatGraph()
 {
+    bool& areShown = ViewSwitches::Get().sceneTimes;
+    areShown = !areShown;
     for (const Entry& entry : mEntries)
     {
-        const std::string name = GetChannelName(*entry.scene);
-        StatGraph::SetEnabled(name.c_str(), !StatGraph::IsEnabled(name.c_str()));
+        StatGraph::SetEnabled(GetChannelName(*entry.scene).c_str(), areShown);
     }
 }

@@ -64,12 +64,6 @@ float FitRow(float min, float max, float& length)
 }
 }
 
-ShadowSettings& ShadowSettings::Get()
-{
-    static ShadowSettings settings;
-    return settings;
-}
-
 int ShadowScene::GetQuality()
 {
     const uint32_t value = SystemConfig::GetSetting("Shadows");

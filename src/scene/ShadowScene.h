@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <memory>
 
+#include "renderanim/ViewSwitches.h"
 #include "scene/Scene.h"
 #include "viz/View.h"
 
@@ -12,25 +13,6 @@ namespace sp
 {
 class Texture;
 }
-
-/// What cinematics and developers change about the shadows.
-struct ShadowSettings
-{
-    struct Range
-    {
-        bool override = false;
-        float start = 0, end = 0; // distance from the eye
-    };
-
-    static ShadowSettings& Get();
-
-    Range nearMap, farMap; // the near one, sharp for close-ups, exists only while it is overridden
-    float cubeDepthBias = -1, cubeNormalBias = -1; // of shadows around point lights; -1: as usual
-
-    // For developers.
-    bool isOff = false;
-    uint32_t resolution = 0; // side of the shadow map; 0: as the player's choice has it
-};
 
 /// The shadows that the sun throws on what the world scene will draw after it. Shaders take them in with the
 /// group "shadows".

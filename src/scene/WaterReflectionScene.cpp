@@ -7,6 +7,7 @@
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
+#include "renderanim/ViewSwitches.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
 #include "scene/WorldScene.h"
@@ -188,7 +189,7 @@ void WaterReflectionScene::Render()
     {
         return;
     }
-    const uint32_t level = RenderConfig::Get().waterReflectionLevel;
+    const uint32_t level = ViewSwitches::Get().reflectionLevel;
     const int share = level == 2 ? 1 : 2;
     int width = 0, height = 0;
     device->GetTargetSize(width, height);

@@ -320,7 +320,7 @@ void LuaGameEngine::BindReflections(LuaConfig& state)
         isReflecting = isOn.AsSwitch(isReflecting);
     };
     Bind(state, "water_reflection_change_mode", [](const Argument& mode) {
-        uint32_t& level = RenderConfig::Get().waterReflectionLevel;
+        uint32_t& level = ViewSwitches::Get().reflectionLevel;
         level = !mode.isGiven ? 3 - level : mode.text == "2" ? 2 : 1;
     });
     Bind(state, "water_reflection_enable", enable);

@@ -71,7 +71,6 @@ TEST(GameEngine, CommandsToggleWithoutAnArgument)
                           "shadowmap_grid(3) water_reflection_view_distance()"),
               "");
     ViewSwitches::Get() = {};
-    ShadowSettings::Get() = {};
     RenderConfig::Get().Restore();
 }
 

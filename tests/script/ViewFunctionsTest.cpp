@@ -11,6 +11,7 @@
 #include "renderanim/ViewSwitches.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
+#include "scene/SceneList.h"
 #include "scene/ShadowScene.h"
 #include "scene/camera/CameraMan.h"
 #include "terrain/DebugSwitches.h"
@@ -127,7 +128,10 @@ TEST(EngineFunctions, TurnSwitchesOver)
     run.Run("VIS_Wireframe() VIS_TeamColour() ee_bigheadmode() shadowmap_toggle() shadowmap_toggle_pcf() "
             "water_reflection_toggle() thread_enablefork(false) Misc_SetDesignerSplatsVisibility(true) "
             "fx_toggle() dirt_debugset('nowater', true) RulesProfiler_Enable(true) "
-            "os_togglerender()");
+            "os_togglerender() shrubs_detail_toggle() scene_togglestatgraph()");
+    EXPECT_NE(config.GetShrubsDetail(), shrubs);
+    const bool hasScenes = SceneList::Get()->FindScene("WorldScene");
+    EXPECT_EQ(StatGraph::IsEnabled("Scene_WorldScene"), hasScenes);
     EXPECT_TRUE(switches.wireframe[0] && !switches.teamColours && switches.bigHeads &&
                 switches.designerSplats);
     EXPECT_TRUE(ShadowSettings::Get().isOff && !config.waterReflection && !XThread::IsForkEnabled());
@@ -141,4 +145,5 @@ TEST(EngineFunctions, TurnSwitchesOver)
     EXPECT_FALSE(ShadowSettings::Get().isOff || !config.waterReflection || !XThread::IsForkEnabled());
     EXPECT_EQ(config.GetShadowFiltering(), 1u);
     EXPECT_EQ(config.GetShrubsDetail(), shrubs);
+    EXPECT_FALSE(StatGraph::IsEnabled("Scene_WorldScene"));
 }

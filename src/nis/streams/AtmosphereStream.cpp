@@ -135,9 +135,8 @@ void AddAmbientEntry(Atmosphere& atmosphere, const std::string& name, uint32_t v
 
 void SetWaterReflection(bool isOn)
 {
-    RenderConfig& config = RenderConfig::Get();
-    config.waterReflection = isOn;
-    RenderConfig::ApplyWaterReflection(config.waterReflectionLevel, isOn);
+    RenderConfig::Get().waterReflection = isOn;
+    RenderConfig::ApplyWaterReflection(ViewSwitches::Get().reflectionLevel, isOn);
 }
 
 Atmosphere::Gradient ToGradient(const std::vector<EventFog::Stop>& stops)

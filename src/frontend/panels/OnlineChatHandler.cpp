@@ -80,21 +80,32 @@ Outcome Whisper(const std::u16string& argument)
 {
     constexpr int noRecipient = 557000, noMessage = 557001, toOneself = 557002;
     const std::u16string rest = TrimLeadingSpaces(argument);
-    const size_t blank = rest.find(u' ');
-    if (blank == rest.npos)
+    size_t end = rest.find(u' ');
+    if (end == rest.npos)
     {
         return Refuse(noRecipient);
     }
-    const std::u16string recipient = rest.substr(0, blank), message = TrimSpaces(rest.substr(blank));
+    // A lobby tells players of one name apart by numbers, with a blank before them.
+    const Net::UserInfo local = Lobby::GetLocalUser();
+    UserId user = rest.substr(0, end) == local.name ? local.id : UserId::None;
+    for (const Net::PlayerInfo& player : Lobby::GetPlayers())
+    {
+        if (player.name.size() >= end && rest.starts_with(player.name + u' '))
+        {
+            end = player.name.size();
+            user = player.user;
+        }
+    }
+    const std::u16string recipient = rest.substr(0, end), message = TrimSpaces(rest.substr(end));
     if (message.empty())
     {
         return Refuse(noMessage);
     }
-    if (recipient == Lobby::GetLocalUser().name)
+    if (user != UserId::None && user == local.id)
     {
         return Refuse(toOneself);
     }
-    Lobby::GetChat().SendWhisperToName(recipient, message);
+    Lobby::GetChat().SendWhisper(user, recipient, message);
     return {};
 }
 

@@ -287,8 +287,12 @@ TEST_F(GameSetup, OneCanTalkToAPlayerOfTheSameName)
 {
     JoinThere();
     ChooseForSeat(0, 558000); // whisper
-    EXPECT_TRUE(
-        UI::EditText(Setup, "txtChatEntry").GetText().starts_with(u"/whisper " + Lobby::GetLocalUser().name));
+    const std::u16string whisper = UI::EditText(Setup, "txtChatEntry").GetText();
+    EXPECT_TRUE(whisper.starts_with(u"/whisper " + Lobby::GetLocalUser().name));
+    Say(whisper + u"hello");
+    EXPECT_NE(GetLastLine(), Text(557002)) << "not himself";
+    Say(u"/whisper " + Lobby::GetLocalPlayer().name + u" hello");
+    EXPECT_EQ(GetLastLine(), Text(557002));
 }
 
 TEST_F(GameSetup, AGuestIsReadyUntilSomethingChanges)

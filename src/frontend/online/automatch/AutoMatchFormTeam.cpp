@@ -10,6 +10,7 @@
 #include "kits/calc/Text.h"
 #include "match/PerformanceRecorder.h"
 #include "net/features/InvitationInterface.h"
+#include "ui/players/Whispers.h"
 
 namespace
 {
@@ -477,9 +478,16 @@ void AutoMatchForm::OnChatEvent(const Net::ChatEvent& event)
     {
         return;
     }
-    if (const auto* sent = event.As<Net::WhisperSentEvent>(); sent && sent->success)
+    if (const auto* sent = event.As<Net::WhisperSentEvent>())
     {
-        mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
+        if (sent->success)
+        {
+            mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
+        }
+        else
+        {
+            mChatHistory.AddMessage(GetWhisperFailureText(*sent));
+        }
     }
     else if (const auto* received = event.As<Net::WhisperReceivedEvent>())
     {

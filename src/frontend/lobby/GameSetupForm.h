@@ -121,8 +121,9 @@ private:
 
     // Seats.
     static void ResetSlots();
-    void ApplyDefaultSlots(const ScenarioDesc& scenario);
     /// keepsComputers: those that the host has put into seats that are open on this map, too.
+    void ApplyMapSlots(const ScenarioDesc& scenario, bool keepsComputers);
+    void ApplyDefaultSlots(const ScenarioDesc& scenario);
     void ApplyScenarioSlots(const ScenarioDesc& scenario, bool keepsComputers);
     void ApplyCategorySlots() const;
     static void ApplyClassicSlots();

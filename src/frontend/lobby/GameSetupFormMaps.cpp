@@ -170,16 +170,9 @@ void GameSetupForm::OnMapSelected(int item)
     }
     FormatPanels(true);
     Lobby::GetMatch().SetText(Fault::ToWide(scenario->baseName));
-    if (scenario->HasTeamSlots())
-    {
-        constexpr uint32_t noOperation = 0; // operations seat computers of their own
-        ApplyScenarioSlots(*scenario, previous.operationMapType == noOperation &&
-                                          scenario->operationMapType == noOperation);
-    }
-    else
-    {
-        ApplyDefaultSlots(*scenario);
-    }
+    constexpr uint32_t noOperation = 0; // operations seat computers of their own
+    ApplyMapSlots(*scenario,
+                  previous.operationMapType == noOperation && scenario->operationMapType == noOperation);
 
     MatchSettings settings(Lobby::GetMatchInfo().settings);
     settings.mapSize = MatchSetupHelpers::GetScenarioFileSize(*scenario);
@@ -214,7 +207,12 @@ void GameSetupForm::OnCategorySelected(int item)
     {
         WorldManager::Get()->ShutdownScenarioPack();
         BuildScenarioLists();
+        const std::u16string map = Lobby::GetMatchInfo().mapName;
         FillMapList(0);
+        if (Lobby::GetMatchInfo().mapName == map)
+        {
+            ApplyMapSlots(Lobby::FindScenario(map), false); // humans sit elsewhere, and need the room
+        }
         for (size_t i = 0; i < SizeFilterCount; ++i)
         {
             mSizeFilters[i].SetChecked(i == 0);

@@ -1,5 +1,7 @@
 // The rules that the lobby keeps for seats, sides and armies.
 
+#include <functional>
+
 #include "app/config/PlayerProfileMan.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/lobby/GameSetupForm.h"
@@ -32,21 +34,32 @@ bool IsArmyAllowed(DLLSetupInterface& mod, int32_t category, const Net::SlotInfo
            FEHelpers::IsRaceNameForKey(category, mod.GetRaceName(slot.army));
 }
 
+/// Where humans may sit: in a skirmish all are in the host's team.
+std::function<bool(const Net::SlotInfo&)> GetHumansSide(int32_t category)
+{
+    const bool isEverywhere = category != MatchCategory::Skirmish;
+    return [isEverywhere, team = Lobby::GetLocalPlayer().slot.team](const Net::SlotInfo& slot) {
+        return isEverywhere || slot.team == team;
+    };
+}
+
 /// Each team has `teamSize` seats from now on. Computer players make room only where humans need it.
-void MakeRoomForTeams(uint32_t teamSize)
+void MakeRoomForTeams(uint32_t teamSize, int32_t category)
 {
     const Net::MatchInfo match = Lobby::GetMatchInfo();
     const auto fits = [teamSize](const Net::SlotInfo& slot) {
         return slot.index % Lobby::TeamSize < teamSize;
     };
-    const auto isFittingComputer = [&](const Net::SlotInfo& slot) {
-        return slot.type == SeatType::Computer && fits(slot);
+    const auto isOnHumansSide = GetHumansSide(category);
+    const auto isInTheWay = [&](const Net::SlotInfo& slot) {
+        return slot.type == SeatType::Computer && fits(slot) && isOnHumansSide(slot);
     };
-    int64_t excess = std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isFittingComputer) -
-                     2 * int64_t(teamSize);
+    const int64_t teamCount = category == MatchCategory::Skirmish ? 1 : 2;
+    int64_t excess = std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isInTheWay) -
+                     teamCount * int64_t(teamSize);
     for (const Net::SlotInfo& slot : match.slots)
     {
-        if ((slot.type == SeatType::Closed && fits(slot)) || (isFittingComputer(slot) && excess-- > 0))
+        if ((slot.type == SeatType::Closed && fits(slot)) || (isInTheWay(slot) && excess-- > 0))
         {
             Lobby::SetSlotType(slot, SeatType::Human);
         }
@@ -63,13 +76,25 @@ void GameSetupForm::ResetSlots()
     }
 }
 
+void GameSetupForm::ApplyMapSlots(const ScenarioDesc& scenario, bool keepsComputers)
+{
+    if (scenario.HasTeamSlots())
+    {
+        ApplyScenarioSlots(scenario, keepsComputers);
+    }
+    else
+    {
+        ApplyDefaultSlots(scenario);
+    }
+}
+
 void GameSetupForm::ApplyDefaultSlots(const ScenarioDesc& scenario)
 {
     const uint32_t teamSize = scenario.maxPlayers / 2;
     mPlayerList.ClearFixedSlots();
     if (!scenario.areAIChangesDisallowed && !scenario.areHumansLockedToSameTeam)
     {
-        MakeRoomForTeams(teamSize);
+        MakeRoomForTeams(teamSize, mCategory);
     }
     for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
     {
@@ -117,10 +142,12 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario, bool keepsC
         const size_t kind = getKind(slot);
         return kind < std::size(seats) && seats[kind].type == SeatType::Human;
     };
+    const auto isOnHumansSide = GetHumansSide(mCategory);
     const Net::MatchInfo match = Lobby::GetMatchInfo();
-    int64_t roomForComputers =
-        keepsComputers ? std::ranges::count_if(match.slots, isForHumans) - std::ssize(Lobby::GetPlayers())
-                       : 0;
+    int64_t room = std::ranges::count_if(
+                       match.slots,
+                       [&](const Net::SlotInfo& slot) { return isForHumans(slot) && isOnHumansSide(slot); }) -
+                   std::ssize(Lobby::GetPlayers());
 
     // Seats for humans first, so that a player whose seat is taken away finds another one.
     for (const bool forHumans : {true, false})
@@ -132,7 +159,8 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario, bool keepsC
             {
                 continue;
             }
-            if (kind == ScenarioDesc::SlotOpen && slot.type == SeatType::Computer && roomForComputers-- > 0)
+            if (keepsComputers && kind == ScenarioDesc::SlotOpen && slot.type == SeatType::Computer &&
+                (!isOnHumansSide(slot) || room-- > 0))
             {
                 continue;
             }

@@ -283,6 +283,29 @@ TEST_F(GameSetup, AnotherMapKeepsTheComputersThatFitIt)
     EXPECT_EQ(DescribeSeats(lan->Match(0)), "H---3---");
 }
 
+TEST_F(GameSetup, ComputersMakeRoomWhereTheGuestsHaveToSit)
+{
+    HostHere(MatchCategory::Classic);
+    ChooseMap("4p_demo");
+    LetJoin(1);
+    ChooseForSeat(1, 555026);
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "H0--Ho--");
+    UI::CustomComboBox kinds(Setup, "GameTypeList");
+    kinds->SelectItem(kinds->FindItemData(uint32_t(MatchCategory::Skirmish)));
+    Run(1);
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "HH--11--");
+
+    ChooseMap("8p_demo");
+    const UserId guest = lan->User(1);
+    lan->Lobby(1).RequestSlot(guest, 3, {});
+    Run(1);
+    ChooseForSeat(1, 555026);
+    ChooseForSeat(4, 555029);
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "H0oH3111");
+    ChooseMap("4p_demo");
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "HH--31--");
+}
+
 TEST_F(GameSetup, OneCanTalkToAPlayerOfTheSameName)
 {
     JoinThere();

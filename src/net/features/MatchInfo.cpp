@@ -85,17 +85,24 @@ uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots)
     return highest;
 }
 
-std::string WriteSlotText(const std::vector<SlotInfo>& slots)
+static std::string EncodeSlots(const std::vector<SlotInfo>& slots)
 {
     ByteVector bytes;
     ByteWriter writer(bytes);
     writer.WriteU32(AdvertisementInfo::Version);
-    if (!writer.WriteList(slots))
-    {
-        return {};
-    }
-    std::string text = Base64Encode(bytes);
+    std::string text = writer.WriteList(slots) ? Base64Encode(bytes) : std::string();
     return text.size() <= MaxSlotText ? text : std::string();
+}
+
+std::string WriteSlotText(std::vector<SlotInfo> slots)
+{
+    std::string text = EncodeSlots(slots);
+    if (text.empty())
+    {
+        std::ranges::for_each(slots, [](SlotInfo& slot) { slot.customData.clear(); });
+        text = EncodeSlots(slots);
+    }
+    return text;
 }
 
 bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots)

@@ -77,8 +77,9 @@ struct SlotInfo
 uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEstimated);
 uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots);
 
-/// The seats as one line of text, for the online service's list of games. Empty when they are too many.
-std::string WriteSlotText(const std::vector<SlotInfo>& slots);
+/// The seats as one line of text, for the online service's list of games; without `customData` when that
+/// makes it too long. Empty when they are too many.
+std::string WriteSlotText(std::vector<SlotInfo> slots);
 
 /// False, and no slots, when it isn't such a text.
 bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots);

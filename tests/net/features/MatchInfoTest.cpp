@@ -1,4 +1,5 @@
 #include "net/features/MatchInfo.h"
+#include "net/features/Seating.h"
 
 #include <gtest/gtest.h>
 
@@ -114,6 +115,12 @@ TEST(MatchRecords, TellTheServiceOfTheirSeatsInOneLine)
         EXPECT_TRUE(slots.empty());
     }
     EXPECT_EQ(WriteSlotText(std::vector<SlotInfo>(200)), "");
+
+    std::vector<SlotInfo> crowd(8, match.slots[0]);
+    crowd[3].customData.resize(MaxSeatData);
+    crowd[4].customData.resize(MaxSeatData);
+    ASSERT_TRUE(ReadSlotText(WriteSlotText(crowd), slots));
+    EXPECT_EQ(slots[7].user, UserId(7)) << "what some bring along hides nobody";
 }
 
 TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsCutOrMutated)

@@ -175,6 +175,7 @@ void Results::CountLeftovers()
     {
         Game& game = games[match];
         game.matchType = type;
+        game.isOpen = !MatchType::IsAutomatch(type);
         game.players.push_back({id, team, account, hasBegun});
         if (hasReported)
         {
@@ -194,7 +195,7 @@ void Results::CountLeftovers()
     for (const auto& [match, game] : games)
     {
         // Nobody knows any more who still played. Of a hosted match the host's own word is needed.
-        if (MatchType::IsAutomatch(game.matchType) || game.HasHostReported())
+        if (!game.isOpen || game.HasHostReported())
         {
             Count(match, game);
         }
@@ -204,10 +205,11 @@ void Results::CountLeftovers()
     mDatabase.Commit();
 }
 
-/// None without a report, and when the reports contradict each other evenly.
+/// None without a report, and when the reports contradict each other evenly. In an open match a host and his
+/// friends are soon more than half, so they can't make anybody lose who never began.
 std::optional<Results::Verdict> Results::Decide(const Game& game, const Player& player)
 {
-    if (!game.HasTakenPart(player) && !game.HasMajorityReported())
+    if (!game.HasTakenPart(player) && (game.isOpen || !game.HasMajorityReported()))
     {
         return {};
     }

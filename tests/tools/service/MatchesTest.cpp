@@ -207,7 +207,7 @@ TEST_F(Matches, WhoQuitsEarlyDoesNotEndTheCount)
     const Id match = Host(*anna);
     Join(*bert, match), Join(*carl, match);
     Seat(*anna, match, {bert->id, carl->id});
-    Start(*anna, match);
+    Start(*anna, match), Start(*bert, match);
     Do(CallReportGameStats, carl->matches, match,
        std::vector<GatheringStats>{{carl->id, 3, {4}}, {anna->id, 3, {4}}});
     Pass(3600);
@@ -317,6 +317,21 @@ TEST_F(Matches, OnlyWhomTheHostHasSeatedDecideAndNotBeforeHim)
     }
     EXPECT_EQ(Board(u"0", u"0"), Lines{"anna 2:0 1031"});
     EXPECT_EQ(Board(u"0", u"1").size(), 2u) << "the losers";
+}
+
+TEST_F(Matches, AHostAndHisFriendsTakeNothingFromAVisitorWhoNeverPlayed)
+{
+    const Id match = Host(*anna);
+    Join(*bert, match), Join(*carl, match), Join(*dora, match);
+    Seat(*anna, match, {bert->id, carl->id, dora->id});
+    const std::map<Id, float> claim{{1, Won}, {2, Won}, {3, Won}, {4, Lost}};
+    for (Program* cheat : {anna.get(), bert.get(), carl.get()})
+    {
+        Start(*cheat, match);
+        Report(*cheat, match, claim);
+    }
+    Pass(31);
+    EXPECT_EQ(Board(u"0", u"1"), Lines{"carl 1:0 1000"});
 }
 
 TEST_F(Matches, AReportOutlivesASecondStartAndTheService)

@@ -146,7 +146,9 @@ void Matches::Remove(const User& user, const Ids& unreachable)
     }
     if (match.game.Owner == user.id)
     {
-        ChooseHost(match);
+        const auto heir = std::ranges::find_first_of(match.seated, match.participants);
+        MakeHost(match, heir == match.seated.end() ? match.participants.front() : *heir);
+        match.isHostAssumed = true;
     }
 
     Quazal::NotificationEvent event{user.id, MatchNotice + 6, match.game.ID, 0};
@@ -168,16 +170,11 @@ void Matches::Remove(const User& user, const Ids& unreachable)
     }
 }
 
-void Matches::ChooseHost(Match& match)
+void Matches::MakeHost(Match& match, Id player)
 {
-    Ids& participants = match.participants;
-    const auto heir = std::ranges::find_first_of(match.seated, participants);
-    if (heir != match.seated.end())
-    {
-        const auto place = std::ranges::find(participants, *heir);
-        std::rotate(participants.begin(), place, place + 1);
-    }
-    match.game.Owner = match.game.Host = participants.front();
+    const auto place = std::ranges::find(match.participants, player);
+    std::rotate(match.participants.begin(), place, place + 1);
+    match.game.Owner = match.game.Host = player;
 }
 
 void Matches::Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Results::Player> admitted)
@@ -219,8 +216,15 @@ void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
     Quazal::OstraMatchGame game = TakeGame(sent);
     const Ids seated = ReadSeats(game.SlotsText);
     Require(seated.size() <= MaxSeats, Result::InvalidArgument);
-    Match& match = GetOwn(session, game.ID);
+    Match& match = Get(game.ID);
     Require(match.admitted.empty(), Result::AccessDenied);
+    // The players' programs agree on the next host by themselves. Only he describes the match.
+    if (match.isHostAssumed && IsIn(session.id, game.ID) && Contains(match.seated, session.id))
+    {
+        MakeHost(match, session.id);
+    }
+    Require(match.game.Owner == session.id, Result::AccessDenied);
+    match.isHostAssumed = false;
     game.Owner = game.Host = session.id;
     game.State = match.game.State;
     match.game = game;
@@ -378,12 +382,25 @@ void Matches::Join(Session& session, Id id, const String& password, Strings& url
     AddUrls(session.id, urls);
 }
 
+/// The players read whom of them he could not reach: once, and not from one who has sat among them.
 void Matches::Leave(Session& session, Id id, uint32_t, const Ids& unreachable)
 {
-    if (IsIn(session.id, id))
+    if (!IsIn(session.id, id))
     {
-        Remove(session, unreachable);
+        return;
     }
+    Match& match = mMatches.at(id);
+    Ids missed;
+    if (!unreachable.empty() && !Contains(match.seated, session.id) &&
+        !Contains(match.stranded, session.account))
+    {
+        match.stranded.push_back(session.account);
+        std::ranges::copy_if(match.participants, std::back_inserter(missed), [&](Id player) {
+            return Contains(unreachable, player) &&
+                   (player == match.game.Host || Contains(match.seated, player));
+        });
+    }
+    Remove(session, missed);
 }
 
 void Matches::QueryUrls(Session&, const Ids& users, Strings& urls)

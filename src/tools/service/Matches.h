@@ -20,6 +20,8 @@ public:
         std::vector<Results::Player> admitted = {}; // an automatch: nobody else may join, and it isn't listed
         Ids seated = {};                            // by the host of an open match; the first comers first
         Ids begun = {};                             // players who told of the start before the host
+        Ids stranded = {};                          // accounts that have told of whom they can't reach
+        bool isHostAssumed = false; // the last one has left, and nobody has told who follows him
     };
 
     Matches(Shared& shared, Results& results);
@@ -46,8 +48,7 @@ private:
     void Enter(Match& match, const Session& session);
     /// From whichever match he is in; the others are told.
     void Remove(const User& user, const Ids& unreachable = {});
-    /// His host has left: the lobby passes on to the one who has sat there longest.
-    static void ChooseHost(Match& match);
+    static void MakeHost(Match& match, Id player);
     void Start(Match& match);
     void AddUrls(Id user, Strings& urls) const;
 

@@ -334,6 +334,22 @@ TEST_F(Matches, AHostAndHisFriendsTakeNothingFromAVisitorWhoNeverPlayed)
     EXPECT_EQ(Board(u"0", u"1"), Lines{"carl 1:0 1000"});
 }
 
+TEST_F(Matches, OnlyOneFailureToConnectIsTold)
+{
+    const Id match = Host(*anna);
+    Join(*bert, match), Join(*dora, match);
+    Seat(*anna, match, {bert->id});
+    ForgetNotices();
+    for (int i = 0; i < 2; ++i)
+    {
+        Join(*carl, match);
+        Do(CallLeaveMatch, carl->matches, match, 1, Ids{anna->id, bert->id, dora->id});
+    }
+    EXPECT_EQ(Heard(*anna), (Lines{"1000/6 3 4 2 carl 1 anna 2 bert", "1000/6 3 4 0 carl"}));
+    Do(CallLeaveMatch, bert->matches, match, 1, Ids{anna->id});
+    EXPECT_EQ(Heard(*anna), Lines{"1000/6 2 4 0 bert"}) << "he has been there";
+}
+
 TEST_F(Matches, AReportOutlivesASecondStartAndTheService)
 {
     const Id unsure = Host(*dora), match = Host(*anna);

@@ -132,6 +132,32 @@ TEST_F(ListedGames, PlayersJoinReachEachOtherAndLeave)
     EXPECT_TRUE(Enter(Anna, game).success);
 }
 
+TEST_F(ListedGames, WhomThePeersChooseIsTheNewHost)
+{
+    SignUp(3);
+    Open(Anna);
+    constexpr uint8_t any = SlotPreferences::Any;
+    for (const uint8_t seat : {0, 1, 2, 3})
+    {
+        Lobby(Anna).SetSlot(seat, SlotInfo::Type::Human, seat / 2, any, any, 0);
+    }
+    const AdvertisementInfo game = Fetch(Cleo).at(0);
+    for (const int guest : {Bert, Cleo}) // between two updates of the list, and Cleo's seat comes first
+    {
+        At(guest);
+        Games(guest).Join(game);
+    }
+    ASSERT_TRUE(RunUntil([&] { return Match(Anna).stations.size() == 3; }));
+    Run(3);
+    Lobby(Anna).Disconnect();
+    ASSERT_TRUE(RunUntil([&] { return Lobby(Bert).IsHost(); }));
+    Lobby(Bert).SetVisible(true);
+    Lobby(Bert).SetText(u"ridge");
+    Run(2);
+    const AdvertisementInfo listed = Fetch(Anna).at(0);
+    EXPECT_TRUE(listed.host == User(Bert) && listed.mapName == u"ridge");
+}
+
 TEST_F(ListedGames, AJoinThatFailsSaysWhy)
 {
     SignUp(2);

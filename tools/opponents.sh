@@ -10,7 +10,7 @@ export build=$(realpath "$1")
 matches=${2:-64}
 processes=${3:-3}
 maps=${HVN_MAPS:-2p_demo 2p_town 2p_tarn 2p_hamlet}
-pairs=${HVN_PAIRS:-1:0 2:1 3:2 0:rush 1:rush 2:rush 3:rush 0:- 1:- 2:- 3:-}
+pairs=${HVN_PAIRS:-1:0 2:1 3:2 0:patient 1:patient 2:patient 3:patient 0:rush 1:rush 2:rush 3:rush 0:- 1:- 2:- 3:-}
 supplies=${HVN_SUPPLIES:-standard}
 
 for map in $maps; do

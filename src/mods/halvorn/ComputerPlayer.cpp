@@ -28,6 +28,7 @@ struct Character
     size_t armySquads;     // go together to the enemy's camp: so many at first, later all who are ready
     float pauseSeconds;    // between two attacks
     float cautionSeconds;  // after it has seen enemies at a supply point, until it sends somebody there alone
+    float frontShare;      // of the way to its foremost supply point: there its army waits
     bool callsHelp;        // from everywhere, when enemies stand before the headquarters
     bool choosesFights;
 };
@@ -37,14 +38,15 @@ namespace
 constexpr Character Characters[] = {
     // Easy lets one look round for eight minutes, leaves two thirds of the map alone, and comes squad by
     // squad.
-    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 0, 0, false, false},
-    // Normal holds what lies near its camp, and attacks with a small army.
-    {3, 0, 240, 0, 10, 0.3f, 0.4f, 1, 3, 120, 0, true, false},
-    // Hard goes for most of the map. Its first attack can be held, and each later one is stronger.
-    {2, 0, 150, 15, 20, 0.4f, 0.8f, 2, 3, 120, 120, true, false},
+    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 0, 0, 1, false, false},
+    // Normal holds what lies near its camp, and attacks with a small army that waits half-way to the front.
+    {3, 0, 240, 0, 10, 0.3f, 0.4f, 1, 3, 120, 0, 0.5f, true, false},
+    // Hard holds its half of the map and the middle. Its first attack can be held, and each later one is
+    // stronger.
+    {2, 0, 150, 15, 20, 0.4f, 0.8f, 2, 3, 120, 60, 1, true, false},
     // Expert wants all of it, attacks as soon as it can, and knows which fights to look for and which to
     // leave.
-    {1, 0, 0, 0, 100, 0.3f, 1, 8, 3, 0, 20, true, true},
+    {1, 0, 0, 0, 100, 0.3f, 1, 8, 3, 0, 20, 1, true, true},
 };
 constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
 
@@ -59,6 +61,7 @@ constexpr float HomeRadius = 60;        // within it, squads come to help the he
 constexpr float CampRadius = 20;        // a headquarters stands this near to the place that is known for it
 constexpr float FightRadius = 40;       // who stands in it takes part in a fight
 constexpr float GatheringDistance = 25; // in front of the headquarters
+constexpr float MiddleWidth = 10;       // of the land that is as near to one camp as to the other
 constexpr float HelpRadius = 60;        // within it, squads join a fight
 constexpr float SafeDistance = 32;      // just beyond the range of rifles
 constexpr float FightTolerance = 15;    // enemies move
@@ -377,6 +380,7 @@ void ComputerPlayer::Defend(const Outlook& outlook, Squads& free, PlayerOrders& 
 }
 
 /// The nearest squads go to the supply points to which no other is on its way, first to those near the camp.
+/// Without allies only those of experts go alone to the enemy's half: there the others fell one by one.
 void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& orders)
 {
     const Character& character = GetCharacter();
@@ -400,10 +404,12 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
             --wanted;
         }
     }
-    std::erase_if(open, [&](const Entity* point) {
-        return mDangers.contains(point->GetID()) || IsLeftToHuman(outlook, PlaceOf(point));
-    });
     const Place home = GetHome(outlook);
+    const bool staysAtHome = !character.choosesFights && !outlook.HasAllies();
+    std::erase_if(open, [&](const Entity* point) {
+        return mDangers.contains(point->GetID()) || IsLeftToHuman(outlook, PlaceOf(point)) ||
+               (staysAtHome && IsOnFarSide(PlaceOf(point), home));
+    });
     std::ranges::stable_sort(open, {},
                              [=](const Entity* point) { return Flat::Distance(PlaceOf(point), home); });
     for (const Entity* point : open)
@@ -417,6 +423,11 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
         if (!squad)
         {
             return;
+        }
+        if (outlook.GetEnemyWorth(PlaceOf(squad), place, FightRadius) > 0) // on the way
+        {
+            free.push_back(squad);
+            continue;
         }
         Send("take a point", {squad}, place, 1, orders);
         ++sent;
@@ -533,37 +544,48 @@ std::optional<Math::Vector2f> ComputerPlayer::ChooseTarget(const Outlook& outloo
     return enemy ? std::optional(PlaceOf(enemy)) : std::nullopt;
 }
 
-/// At its side's outermost supply point; without one, before the headquarters.
+/// At its side's supply point nearest to an enemy's camp, or on the way there; without one, before the
+/// headquarters.
 Math::Vector2f ComputerPlayer::GetGatheringPlace(const Outlook& outlook) const
 {
     const Place home = GetHome(outlook);
-    Place front = home;
-    float farthest = 0;
+    std::optional<Place> front;
+    float nearest = FLT_MAX;
     for (const Entity* point : outlook.points)
     {
         const Place place = PlaceOf(point);
-        const float distance = Flat::Distance(place, home);
-        if (std::ranges::find(outlook.targets, point) != outlook.targets.end() || distance <= farthest ||
-            IsOnFarSide(place, home))
+        const float distance = GetDistanceToCamp(place);
+        if (distance < nearest && !IsOnFarSide(place, home) &&
+            std::ranges::find(outlook.targets, point) == outlook.targets.end())
         {
-            continue;
+            front = place;
+            nearest = distance;
         }
-        front = place;
-        farthest = distance;
     }
     const Entity* building = outlook.FindHome();
-    if (farthest > 0 || !building)
+    if (front || !building)
     {
-        return front;
+        const Place way = Flat::Sub(front.value_or(home), home);
+        return outlook.FindReachable(Flat::Add(home, Flat::Scale(way, GetCharacter().frontShare)), home);
     }
     return Flat::Add(home, Flat::Scale(Flat::Of(building->GetTransform().row[2]), GatheringDistance));
 }
 
-/// Of the land between the camps.
+/// Of the land between the camps. The middle belongs to both.
 bool ComputerPlayer::IsOnFarSide(Place place, Place home) const
 {
-    return std::ranges::any_of(
-        mCamps, [=](Place camp) { return Flat::Distance(place, camp) < Flat::Distance(place, home); });
+    return GetDistanceToCamp(place) + MiddleWidth < Flat::Distance(place, home);
+}
+
+/// From the nearest that an enemy may have.
+float ComputerPlayer::GetDistanceToCamp(Place place) const
+{
+    float nearest = FLT_MAX;
+    for (const Place camp : mCamps)
+    {
+        nearest = std::min(nearest, Flat::Distance(place, camp));
+    }
+    return nearest;
 }
 
 void ComputerPlayer::LogOrder(const char* purpose, const Squads& squads, Place goal) const

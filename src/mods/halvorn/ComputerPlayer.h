@@ -71,6 +71,7 @@ private:
     Place GetGatheringPlace(const Outlook&) const;
     bool IsLeftToHuman(const Outlook&, Place point) const;
     bool IsOnFarSide(Place, Place home) const;
+    float GetDistanceToCamp(Place) const;
     Place GetGoal(const Squad&) const;
     bool IsGoing(const Squad&, Place goal, float tolerance) const;
 

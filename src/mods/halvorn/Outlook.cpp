@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/world/Extensions.h"
+#include "kits/world/PathMap.h"
 
 namespace Halvorn
 {
@@ -26,12 +27,17 @@ float GetWorth(const Entity& entity)
     return float(bag->cost) / float(std::max(members, 1)) * entity.GetHealth() / entity.GetMaxHealth();
 }
 
-float SumWorth(const std::vector<Entity*>& entities, Flat::Vec place, float radius)
+/// Within the radius of the line between two places.
+float SumWorth(const std::vector<Entity*>& entities, Flat::Vec from, Flat::Vec to, float radius)
 {
+    const Flat::Vec way = Flat::Sub(to, from);
     float worth = 0;
     for (const Entity* entity : entities)
     {
-        if (Flat::LengthSq(Flat::Sub(PlaceOf(entity), place)) < radius * radius)
+        const float along =
+            Flat::Dot(Flat::Sub(PlaceOf(entity), from), way) / std::max(Flat::LengthSq(way), 1.0f);
+        const Flat::Vec nearest = Flat::Add(from, Flat::Scale(way, std::clamp(along, 0.0f, 1.0f)));
+        if (Flat::LengthSq(Flat::Sub(PlaceOf(entity), nearest)) < radius * radius)
         {
             worth += GetWorth(*entity);
         }
@@ -50,7 +56,7 @@ Flat::Vec PlaceOf(const Squad* squad)
     return PlaceOf(squad->GetEntities().front());
 }
 
-Outlook::Outlook(World& world, Player& player) : me(player)
+Outlook::Outlook(World& world, Player& player) : me(player), mPaths(world.GetPathMap())
 {
     for (Squad* squad : player.GetSquads())
     {
@@ -123,17 +129,27 @@ float Outlook::GetWorth(const std::vector<Squad*>& counted) const
     return worth;
 }
 
+Flat::Vec Outlook::FindReachable(Flat::Vec place, Flat::Vec from) const
+{
+    return mPaths.FindReachable(place, from, false);
+}
+
 float Outlook::GetAlliedWorth(Flat::Vec place, float radius) const
 {
     std::vector<Entity*> allies;
     std::ranges::copy_if(friends, std::back_inserter(allies),
                          [this](const Entity* entity) { return entity->GetOwner() != &me; });
-    return SumWorth(allies, place, radius);
+    return SumWorth(allies, place, place, radius);
 }
 
 float Outlook::GetEnemyWorth(Flat::Vec place, float radius) const
 {
-    return SumWorth(enemies, place, radius);
+    return GetEnemyWorth(place, place, radius);
+}
+
+float Outlook::GetEnemyWorth(Flat::Vec from, Flat::Vec to, float radius) const
+{
+    return SumWorth(enemies, from, to, radius);
 }
 
 std::vector<const Entity*> Outlook::FindEnemyLeaders(Flat::Vec place) const
@@ -152,6 +168,11 @@ std::vector<const Entity*> Outlook::FindEnemyLeaders(Flat::Vec place) const
     std::ranges::stable_sort(leaders, {},
                              [=](const Entity* leader) { return Flat::Distance(PlaceOf(leader), place); });
     return leaders;
+}
+
+bool Outlook::HasAllies() const
+{
+    return std::ranges::any_of(friends, [this](const Entity* entity) { return entity->GetOwner() != &me; });
 }
 
 const Entity* Outlook::FindHome() const

@@ -21,11 +21,17 @@ public:
     /// In supplies, what stands within the radius and can fight: a wounded man counts for less.
     float GetAlliedWorth(Flat::Vec place, float radius) const;
     float GetEnemyWorth(Flat::Vec place, float radius) const;
+    float GetEnemyWorth(Flat::Vec from, Flat::Vec to, float radius) const; // on the way
 
     float GetWorth(const std::vector<Squad*>&) const;
 
+    /// The nearest place to it that can be reached from the other one.
+    Flat::Vec FindReachable(Flat::Vec place, Flat::Vec from) const;
+
     /// One of each squad in sight, the nearest first.
     std::vector<const Entity*> FindEnemyLeaders(Flat::Vec place) const;
+
+    bool HasAllies() const;
 
     /// The own one; without it, that of an ally. Null when his side has none left.
     const Entity* FindHome() const;
@@ -44,6 +50,7 @@ private:
         float sight;
     };
     std::vector<Eye> mEyes;
+    PathMap& mPaths;
 };
 
 Flat::Vec PlaceOf(const Entity*);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <numbers>
@@ -89,6 +90,18 @@ extern "C"
     int halvorn_lua_strcoll(const char* a, const char* b)
     {
         return std::strcmp(a, b);
+    }
+
+    /// A text of a million digits is no number: some functions of the library read thousands of them at once.
+    double halvorn_lua_strtod(const char* text, char** end)
+    {
+        constexpr size_t mostLetters = 1000;
+        if (strnlen(text, mostLetters) == mostLetters)
+        {
+            *end = const_cast<char*>(text);
+            return 0;
+        }
+        return std::strtod(text, end);
     }
 
     // Instead of functions of the Lua library itself.

@@ -67,6 +67,8 @@ constexpr Attack WithLibraries[] = {
     {"TriesAPatternInAMillionWays", "string.find(('b'):rep(1000), '()' .. ('.-'):rep(10) .. '%1')"},
     {"FindsNoEndOfAWord", "string.find('a' .. ('b'):rep(1000), '%f[^a]' .. ('.-'):rep(10) .. '!', 2)"},
     {"ReplacesByNothingAtLength", "(('x'):rep(1e6)):gsub('(y?)', ('%1'):rep(1e6))"},
+    {"TakesManyLongNumbers", "local n, t = ('0'):rep(4e6), {} for i = 1, 7000 do t[i] = n end "
+                             "math.max(unpack(t))"},
     {"LooksForTheLargestKey",
      "local t = {} for i = 1, 1100 do t['a' .. i] = 1 end for n = 1, 2 ^ 15 - 1100 do "
      "t[2 ^ 52 + n * (2 ^ 16 - 1)] = 1 end t.last = 1 while true do table.maxn(t) end"},

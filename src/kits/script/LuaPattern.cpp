@@ -43,6 +43,7 @@ public:
     /// Where the match ends that begins there; null: there is none.
     const char* MatchAt(const char* at)
     {
+        Count(1);
         mCaptureCount = 0;
         return MatchRest(at, mPattern);
     }
@@ -463,9 +464,9 @@ void AddReplacement(lua_State* L, luaL_Buffer& out, Matcher& matcher, const char
 {
     size_t size;
     const char* const replacement = lua_tolstring(L, 3, &size);
-    matcher.Count(ptrdiff_t(size));
     for (const char* at = replacement; at < replacement + size; ++at)
     {
+        matcher.Count(1);
         if (*at != '%')
         {
             luaL_addchar(&out, *at);
@@ -487,7 +488,7 @@ void AddReplacement(lua_State* L, luaL_Buffer& out, Matcher& matcher, const char
 }
 
 /// The third argument is a function or a table.
-void AddAnswer(lua_State* L, luaL_Buffer& out, const Matcher& matcher, const char* begin, const char* end)
+void AddAnswer(lua_State* L, luaL_Buffer& out, Matcher& matcher, const char* begin, const char* end)
 {
     if (lua_isfunction(L, 3))
     {
@@ -496,6 +497,7 @@ void AddAnswer(lua_State* L, luaL_Buffer& out, const Matcher& matcher, const cha
     }
     else
     {
+        matcher.SpendSteps(); // finding an entry can take thousandths of a second
         matcher.PushCapture(0, begin, end);
         lua_gettable(L, 3);
     }

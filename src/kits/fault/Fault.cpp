@@ -47,6 +47,7 @@ struct Log
     std::array<std::string, RecentCount> recent;
     size_t recentNext = 0;
     std::atomic<bool> isStderrOn = true;
+    size_t stderrBytes = 0;
 
     // Held while a handler runs. Always taken before `mutex`.
     std::recursive_mutex deliveryMutex;
@@ -111,8 +112,15 @@ std::vector<std::string> SplitLines(std::string_view text)
     return lines;
 }
 
-void WriteStderr(const dbRecord& record)
+void WriteStderr(Log& log, const dbRecord& record)
 {
+    constexpr size_t mostBytes =
+        64u << 20; // it may go to a file, and somebody else's map could fill the disk
+    log.stderrBytes += record.text.size() + 1;
+    if (log.stderrBytes > mostBytes)
+    {
+        return;
+    }
     char line[1024];
     const std::string letters =
         record.kind == dbRecord::Warning ? dbDecode4Letters(record.channel) + ": " : std::string();
@@ -142,7 +150,7 @@ void CallSinks(Log& log, const dbRecord& record)
     log.recentNext = (log.recentNext + 1) % RecentCount;
     if (log.isStderrOn)
     {
-        WriteStderr(record);
+        WriteStderr(log, record);
     }
     if (!tIsInSink)
     {

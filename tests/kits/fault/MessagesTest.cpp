@@ -57,6 +57,20 @@ TEST_F(Messages, ReachTheListenersOfTheirChannel)
     EXPECT_EQ(mKept.size(), 5u);
 }
 
+TEST_F(Messages, DoNotFillTheFileBehindTheTerminal)
+{
+    testing::internal::CaptureStderr();
+    dbSetStderr(true);
+    const std::string line(1 << 20, 'x');
+    for (int i = 0; i < 70; ++i)
+    {
+        dbTracef("%s", line);
+    }
+    const size_t size = testing::internal::GetCapturedStderr().size();
+    EXPECT_GT(size, 60u << 20);
+    EXPECT_LT(size, 66u << 20);
+}
+
 TEST_F(Messages, OfAHandlerGoToTheLogOnly)
 {
     static int calls;

@@ -4,13 +4,20 @@
 
 namespace Halvorn
 {
+namespace
+{
+// What scripts show is laid out anew for each picture.
+constexpr size_t MostLines = 20, LongestLine = 500;
+}
+
 void Banners::Show(std::u16string_view text)
 {
+    text = text.substr(0, LongestLine);
     std::erase_if(mLines, [&](const Line& line) { return line.text == text && line.seconds > 0; });
     const bool isShown = std::any_of(mLines.begin(), mLines.end(), [&](const Line& line) {
         return line.text == text && line.seconds <= 0;
     });
-    if (!isShown && !text.empty())
+    if (!isShown && !text.empty() && mLines.size() < MostLines)
     {
         mLines.push_back({std::u16string(text), 0});
     }
@@ -18,6 +25,7 @@ void Banners::Show(std::u16string_view text)
 
 void Banners::Hide(std::u16string_view text)
 {
+    text = text.substr(0, LongestLine);
     std::erase_if(mLines, [&](const Line& line) { return line.text == text && line.seconds <= 0; });
 }
 

@@ -166,6 +166,17 @@ TEST_F(HudTest, BannersStayAndNoticesGo)
     EXPECT_EQ(hud->GetBannerText(), u"Paused");
     hud->HideMessage(u"Paused");
     EXPECT_EQ(hud->GetBannerText(), u"");
+    std::u16string flood(10'000, u'x'); // of a map's script
+    for (flood[0] = u'A'; flood[0] <= u'z'; ++flood[0])
+    {
+        hud->ShowMessage(flood.c_str());
+    }
+    EXPECT_LT(hud->GetBannerText().size(), 15'000u);
+    for (flood[0] = u'A'; flood[0] <= u'z'; ++flood[0])
+    {
+        hud->HideMessage(flood.c_str());
+    }
+    EXPECT_EQ(hud->GetBannerText(), u"");
     hud->SetPlayerDropped(1001, 0);
     EXPECT_EQ(hud->GetBannerText(),
               u"Bert has left, so you have won. Play on against a computer player, or leave.");

@@ -91,6 +91,16 @@ bool LuaSound::RegisterFunctions(LuaConfig& state)
     return true;
 }
 
+/// With the match: the menus and the next one have their own volumes.
+bool LuaSound::UnregisterFunctions(LuaConfig& state)
+{
+    if (Volumes* volumes = FindVolumes())
+    {
+        volumes->setAll(VolumeOwner, 1, 0);
+    }
+    return ScriptLibrary::UnregisterFunctions(state);
+}
+
 void LuaSound::BindMusicAndVolume(LuaConfig& state)
 {
     const auto playMusic = IfThere(FindMusic, [](Music& music, const char* track, float fade, float delay) {

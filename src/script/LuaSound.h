@@ -23,6 +23,7 @@ class LuaSound final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;
+    bool UnregisterFunctions(LuaConfig& state) override;
 
 private:
     /// A sound that a script has started.

@@ -92,6 +92,22 @@ TEST(SoundFunctions, GiveAHandleToWhatPlays)
     tonekit::shutdown();
 }
 
+TEST(SoundFunctions, ChangeVolumesForOneMatch)
+{
+    ASSERT_TRUE(tonekit::init({}));
+    const tonekit::VolumeManager& volumes = *tonekit::Singleton<tonekit::VolumeManager>::instance();
+    {
+        ScriptState script({"Sound"});
+        EXPECT_EQ(script.Run("Sound_SetVolume('Music', 0, 0)"), "");
+        EXPECT_EQ(volumes.effective("Music"), 0);
+        EXPECT_EQ(script.Run("for i = 1, 3000 do Sound_SetVolume('group' .. i, 0, 0) end"), "");
+        EXPECT_GE(volumes.groupIndex("group1"), 0);
+        EXPECT_LT(volumes.groupIndex("group3000"), 0) << "they would last as long as the program";
+    }
+    EXPECT_EQ(volumes.effective("Music"), 1);
+    tonekit::shutdown();
+}
+
 TEST(EngineFunctions, TurnSwitchesOver)
 {
     MatchRun run;

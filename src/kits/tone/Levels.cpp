@@ -100,10 +100,11 @@ Levels::Source& Levels::GetSource(std::string_view name)
 void Levels::Set(std::string_view sourceName, const std::vector<std::string>& groups, float level, double now,
                  float time, bool inverse)
 {
+    constexpr int mostGroups = 1000; // a script may name any
     std::vector<int> named;
     for (const std::string& group : groups)
     {
-        named.push_back(FindOrAdd(group));
+        named.push_back(GetCount() < mostGroups ? FindOrAdd(group) : Find(group));
     }
 
     Source& source = GetSource(sourceName);

@@ -297,6 +297,25 @@ TEST(NetworkPeers, AnOldVoteSendsNobodyAwayWhenOthersLeave)
     EXPECT_EQ(match.Station(4).dropRequests, 1);
 }
 
+TEST(NetworkPeers, OfTwoWhoVoteEachOtherOutOneStays)
+{
+    for (const auto& [here, other] : {std::pair(1, 4), std::pair(4, 1)})
+    {
+        PeerMatch match(here);
+        ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+        match.hub.Remove(StationId(2));
+        match.hub.Remove(StationId(3));
+        match.Step();
+        match.game.VoteToKick(StationId(other), true);
+        match.Station(other).Vote(StationId(here), true);
+        match.Station(other).AskToLeave(StationId(here));
+        match.Step();
+        EXPECT_EQ(match.Station(other).dropRequests, 1);
+        EXPECT_EQ(match.hub.IsThere(StationId(here)), here < other);
+        EXPECT_EQ(match.game.IsMatchOver(), here > other);
+    }
+}
+
 TEST(NetworkPeers, OnlyTheHostDeclaresAPeerOutOfSync)
 {
     PeerMatch match(2);

@@ -103,10 +103,14 @@ void LagArbitrator::RefreshForm() const
 }
 
 /// One request is enough, but the vote must have passed: no station can kick another on its own. Nothing else
-/// counts, or this machine could stay in a match that all others go on with alone.
+/// counts, or this machine could stay in a match that all others go on with alone. Only of two who send each
+/// other away the first one stays, for else both would have lost.
 void LagArbitrator::LeaveWhenVotedOut()
 {
-    if (!mIsAskedToLeave || !HasVotePassed(mLink.GetLocalStation()))
+    const StationId local = mLink.GetLocalStation();
+    const bool staysInstead =
+        mLink.GetStations().size() == 2 && !mVotedOut.empty() && local < mVotedOut.begin()->first;
+    if (!mIsAskedToLeave || !HasVotePassed(local) || staysInstead)
     {
         return;
     }

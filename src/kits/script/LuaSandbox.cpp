@@ -308,7 +308,14 @@ double LuaClock::GetSeconds() const
 
 bool LuaClock::IsOver() const
 {
-    return std::chrono::steady_clock::now() > mEarliestEnd && GetSeconds() > mLimit.count();
+    const auto now = std::chrono::steady_clock::now();
+    if (now <= mEarliestEnd)
+    {
+        return false;
+    }
+    const std::chrono::duration<double> left = mLimit - std::chrono::duration<double>(GetSeconds());
+    mEarliestEnd = now + std::chrono::duration_cast<std::chrono::steady_clock::duration>(left);
+    return left.count() < 0;
 }
 
 void LuaConfine(LuaConfig& state, std::chrono::milliseconds time)

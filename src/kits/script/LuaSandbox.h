@@ -28,7 +28,7 @@ public:
 private:
     std::chrono::duration<double> mLimit;
     double mBegin;
-    std::chrono::steady_clock::time_point mEarliestEnd; // much cheaper to compare with
+    mutable std::chrono::steady_clock::time_point mEarliestEnd; // much cheaper to compare with
 };
 
 /// From now on each call into the state has an allowance of steps and time, and all that the state keeps is

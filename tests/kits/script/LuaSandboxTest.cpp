@@ -1,5 +1,7 @@
 #include "kits/script/LuaSandbox.h"
 
+#include <thread>
+
 #include <gtest/gtest.h>
 #include <lua.hpp>
 
@@ -92,4 +94,17 @@ TEST(LuaSandbox, FillsATableOnlyAsFarAsAScriptCould)
     EXPECT_EQ(lua_objlen(L, table), 200'000u);
     EXPECT_THROW(
         for (int i = 1; i <= 100'000; ++i) { add(-i); }, LuaBinding::Exception);
+}
+
+TEST(LuaSandbox, OnlyTheThreadsOwnTimeCounts)
+{
+    using namespace std::chrono_literals;
+    const LuaClock clock(50ms);
+    std::this_thread::sleep_for(60ms);
+    EXPECT_FALSE(clock.IsOver());
+    while (clock.GetSeconds() < 0.051)
+    {
+    }
+    EXPECT_TRUE(clock.IsOver());
+    EXPECT_TRUE(clock.IsOver());
 }

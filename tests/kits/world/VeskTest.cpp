@@ -446,6 +446,29 @@ TEST(MissionScript, ASavedGameLeavesOtherFilesTheirFunctions)
     EXPECT_EQ(loaded.Number("number"), 23) << loaded.errors;
 }
 
+TEST(MissionScript, ASavedGameGoesOnInMendedFiles)
+{
+    const char* const script = R"(
+        local count, list = 0, {}
+        local function Secret() %s count = count + 1 list[#list + 1] = count end
+        function Tell() print(count, #list) end
+        %s
+        function OnInit() Rule_Add(Secret) end)";
+    Mission original(Fault::Format(script, "", "").c_str());
+    original.vesk->StartScript();
+    original.Run(5);
+    const std::vector<uint8_t> saved = Save(original);
+    const char* const mended = R"(
+        local name = "new"
+        %s)";
+    const std::string inner = Fault::Format(script, "local n = name", "function Begin() Secret() end");
+    Mission loaded(Fault::Format(mended, inner).c_str());
+    Load(loaded, saved);
+    loaded.Run(5);
+    loaded.vesk->GetState()->RunString("Tell()", false);
+    EXPECT_EQ(loaded.printed + loaded.errors, "10\t10");
+}
+
 // A follow-up goes on in the world of the last mission, with its script's data; a saved game of it loads the
 // follow-up's files only.
 TEST(MissionScript, ASavedFollowUpKeepsWhatTheLastMissionHasLeft)

@@ -95,7 +95,12 @@ bool LuaClosures::Push(lua_State* L, const Code* code, int makers)
         lua_pushvalue(L, -1);
         lua_rawseti(L, makers, code->variableCount + 1);
     }
-    if (lua_pcall(L, 0, 1, 0) != 0)
+    const lua_Hook hook = lua_gethook(L); // counts a script's steps, and would stop a large one's loading
+    const int mask = lua_gethookmask(L), interval = lua_gethookcount(L);
+    lua_sethook(L, nullptr, 0, 0);
+    const int status = lua_pcall(L, 0, 1, 0);
+    lua_sethook(L, hook, mask, interval);
+    if (status != 0)
     {
         lua_pop(L, 1);
         return false;

@@ -645,7 +645,7 @@ void Vesk::LoadOldState(Chunky& chunky)
     {
         std::string name;
         chunky.ReadString(name);
-        VeskState::PushOldFunction(L, name);
+        VeskNames::PushFunctionAt(L, name);
         LoadRule(chunky, LuaConfig::CreateRefFunction(L, lua_gettop(L)));
         lua_pop(L, 1);
     }

@@ -1,6 +1,8 @@
 #include "kits/world/vesk/VeskNames.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <set>
 
 #include "kits/script/LuaSandbox.h"
@@ -274,7 +276,70 @@ bool VeskNames::Push(lua_State* L, std::string_view name)
 {
     lua_pushlstring(L, name.data(), name.size());
     LookUp(L, Names);
-    return !lua_isnil(L, -1);
+    if (!lua_isnil(L, -1))
+    {
+        return true;
+    }
+    lua_pop(L, 1);
+    return PushFunctionAt(L, std::string(name)); // in a mended file another way may have given it its name
+}
+
+namespace
+{
+/// Replaces the function on top of the stack by its variable of that name, or nil. What the program's own
+/// functions hold is none of the scripts' business.
+void EnterVariable(lua_State* L, const std::string& name)
+{
+    for (int i = 1; const char* found = lua_iscfunction(L, -1) ? nullptr : lua_getupvalue(L, -1, i); ++i)
+    {
+        if (name == found)
+        {
+            return lua_remove(L, -2);
+        }
+        lua_pop(L, 1);
+    }
+    lua_pop(L, 1);
+    lua_pushnil(L);
+}
+}
+
+bool VeskNames::PushFunctionAt(lua_State* L, const std::string& name)
+{
+    lua_pushvalue(L, LUA_GLOBALSINDEX);
+    char step = '.';
+    for (size_t at = 0; at <= name.size();)
+    {
+        const size_t end = std::min(name.find_first_of(Steps, at), name.size());
+        const std::string part = name.substr(at, end - at);
+        if (step == '.' && lua_istable(L, -1))
+        {
+            lua_pushlstring(L, part.data(), part.size());
+            lua_rawget(L, -2);
+            lua_remove(L, -2);
+        }
+        else if (step == '#' && lua_istable(L, -1))
+        {
+            lua_rawgeti(L, -1, std::atoi(part.c_str()));
+            lua_remove(L, -2);
+        }
+        else if (step == '^' && lua_isfunction(L, -1))
+        {
+            EnterVariable(L, part);
+        }
+        else
+        {
+            break;
+        }
+        step = end < name.size() ? name[end] : '\0';
+        at = end + 1;
+    }
+    if (step == '\0' && lua_isfunction(L, -1))
+    {
+        return true;
+    }
+    lua_pop(L, 1);
+    lua_pushnil(L);
+    return false;
 }
 
 void VeskNames::PushFirstKeys(lua_State* L)
@@ -288,31 +353,21 @@ void VeskNames::PushFirstKeys(lua_State* L)
     }
 }
 
-namespace
+int VeskNames::FindVariable(lua_State* L, int function, std::string_view name, int n)
 {
-void AddPlaces(VeskNames::Places& places, const LuaClosures::Code* outer, const VeskNames::Place& place)
-{
-    const auto isBetter = [](const VeskNames::Place& a, const VeskNames::Place& b) {
-        return a.way.size() != b.way.size() ? a.way.size() < b.way.size() : a.outer < b.outer;
-    };
-    const auto [known, isNew] = places.emplace(outer, place);
-    if (!isNew && !isBetter(place, known->second))
+    for (int place = 1; const char* found = lua_getupvalue(L, function, place); ++place)
     {
-        return;
+        lua_pop(L, 1);
+        if (name == found && --n == 0)
+        {
+            return place;
+        }
     }
-    known->second = place;
-    VeskNames::Place inner = place;
-    inner.way.push_back(0);
-    for (; const LuaClosures::Code* code = LuaClosures::GetInner(outer, inner.way.back()); ++inner.way.back())
-    {
-        AddPlaces(places, code, inner);
-    }
-}
+    return 0;
 }
 
-VeskNames::Places VeskNames::FindPlaces(lua_State* L)
+VeskNames::Places::Places(lua_State* L) : L(L)
 {
-    Places places;
     const LuaStackGuard guard(L);
     lua_getfield(L, LUA_REGISTRYINDEX, Names);
     const int names = lua_gettop(L);
@@ -321,11 +376,45 @@ VeskNames::Places VeskNames::FindPlaces(lua_State* L)
         if (const LuaClosures::Code* code = LuaClosures::GetCode(L, -2))
         {
             size_t length = 0;
-            const char* name = lua_tolstring(L, -1, &length);
-            AddPlaces(places, code, {{name, length}, {}});
+            const char* text = lua_tolstring(L, -1, &length);
+            const std::string name(text, length);
+            const auto [known, isNew] = mNames.emplace(code, name);
+            known->second =
+                std::min(known->second, name); // a loop in a file has made several functions of it
+            AddInner(code);
         }
     }
-    return places;
+}
+
+void VeskNames::Places::AddInner(const LuaClosures::Code* outer)
+{
+    for (uint32_t i = 0; const LuaClosures::Code* code = LuaClosures::GetInner(outer, i); ++i)
+    {
+        luax_work(L);
+        if (!mOuter.emplace(code, std::pair(outer, i)).second)
+        {
+            return; // all of them are known
+        }
+        AddInner(code);
+    }
+}
+
+std::optional<VeskNames::Place> VeskNames::Places::Find(const LuaClosures::Code* code) const
+{
+    std::vector<uint32_t> way;
+    auto name = mNames.find(code);
+    for (; name == mNames.end(); name = mNames.find(code))
+    {
+        const auto outer = mOuter.find(code);
+        if (outer == mOuter.end())
+        {
+            return {};
+        }
+        code = outer->second.first;
+        way.push_back(outer->second.second);
+    }
+    std::ranges::reverse(way);
+    return Place{name->second, way};
 }
 
 const LuaClosures::Code* VeskNames::FindCode(lua_State* L, const Place& place)

@@ -1,8 +1,10 @@
 #pragma once
 #include <cstdint>
-#include <map>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "kits/script/LuaConfig.h"
@@ -27,6 +29,9 @@ std::string Find(lua_State*);
 /// Pushes what bears the name, or nil and false.
 bool Push(lua_State*, std::string_view name);
 
+/// Pushes the function to which the steps of a name lead now, or nil and false.
+bool PushFunctionAt(lua_State*, const std::string& name);
+
 /// A table of the program: saved games refer to it and leave it alone.
 inline bool IsOwn(std::string_view name)
 {
@@ -35,6 +40,10 @@ inline bool IsOwn(std::string_view name)
 
 /// Pushes the set of keys that the table on top of the stack had when it got its name; else an empty one.
 void PushFirstKeys(lua_State*);
+
+/// The place of the function's n-th local variable with that name, as for lua_getupvalue; 0 when it has none.
+/// Places change when somebody mends the file.
+int FindVariable(lua_State*, int function, std::string_view name, int n);
 
 /// It belongs to the system or a library, not to the scripts: it is never saved.
 bool IsOwnGlobal(lua_State*, std::string_view name);
@@ -45,9 +54,23 @@ struct Place
     std::string outer;
     std::vector<uint32_t> way;
 };
-using Places = std::map<const LuaClosures::Code*, Place>;
 
-Places FindPlaces(lua_State*);
+/// All code that the files hold.
+class Places
+{
+public:
+    explicit Places(lua_State*);
+
+    /// Empty for a function that was made of a text.
+    std::optional<Place> Find(const LuaClosures::Code*) const;
+
+private:
+    void AddInner(const LuaClosures::Code* outer);
+
+    lua_State* L;
+    std::unordered_map<const LuaClosures::Code*, std::string> mNames;
+    std::unordered_map<const LuaClosures::Code*, std::pair<const LuaClosures::Code*, uint32_t>> mOuter;
+};
 
 /// Null when the files have changed.
 const LuaClosures::Code* FindCode(lua_State*, const Place&);

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cstdlib>
 #include <set>
 
 #include <lua.hpp>
@@ -57,7 +56,7 @@ public:
             }
             const uint32_t place = std::min(mIn.ReadU32(), 255u);
             mIn.ReadString(name);
-            const bool isFound = PushOldFunction(L, path) && LuaClosures::GetCode(L, -1);
+            const bool isFound = VeskNames::PushFunctionAt(L, path) && LuaClosures::GetCode(L, -1);
             const char* present = isFound ? lua_getupvalue(L, -1, int(place)) : nullptr;
             const bool isSame = present && name == present;
             if (!present)
@@ -239,21 +238,6 @@ private:
     int mDepth = 0;
     std::set<const void*> mTaken;
 };
-
-/// Replaces the function on top of the stack by its variable of that name, or nil.
-void EnterVariable(lua_State* L, const std::string& name)
-{
-    for (int i = 1; const char* found = lua_getupvalue(L, -1, i); ++i)
-    {
-        if (name == found)
-        {
-            return lua_remove(L, -2);
-        }
-        lua_pop(L, 1);
-    }
-    lua_pop(L, 1);
-    lua_pushnil(L);
-}
 }
 
 void VeskState::LoadOld(lua_State* L, Vesk& vesk, ByteStreamAdapter& in)
@@ -262,43 +246,4 @@ void VeskState::LoadOld(lua_State* L, Vesk& vesk, ByteStreamAdapter& in)
     OldLoader loader(L, vesk, in);
     loader.Globals();
     loader.Upvalues();
-}
-
-bool VeskState::PushOldFunction(lua_State* L, const std::string& name)
-{
-    lua_pushvalue(L, LUA_GLOBALSINDEX);
-    char step = '.';
-    for (size_t at = 0; at <= name.size();)
-    {
-        const size_t end = std::min(name.find_first_of(".#^", at), name.size());
-        const std::string part = name.substr(at, end - at);
-        if (step == '.' && lua_istable(L, -1))
-        {
-            lua_pushlstring(L, part.data(), part.size());
-            lua_rawget(L, -2);
-            lua_remove(L, -2);
-        }
-        else if (step == '#' && lua_istable(L, -1))
-        {
-            lua_rawgeti(L, -1, std::atoi(part.c_str()));
-            lua_remove(L, -2);
-        }
-        else if (step == '^' && lua_isfunction(L, -1))
-        {
-            EnterVariable(L, part);
-        }
-        else
-        {
-            break;
-        }
-        step = end < name.size() ? name[end] : '\0';
-        at = end + 1;
-    }
-    if (step == '\0' && lua_isfunction(L, -1))
-    {
-        return true;
-    }
-    lua_pop(L, 1);
-    lua_pushnil(L);
-    return false;
 }

@@ -1,6 +1,8 @@
 #include "kits/world/vesk/VeskState.h"
 
 #include <bit>
+#include <map>
+#include <optional>
 #include <unordered_map>
 
 #include <lua.hpp>
@@ -209,22 +211,21 @@ private:
 
     bool NewFunction()
     {
-        if (mPlaces.empty())
+        if (!mPlaces)
         {
-            mPlaces = VeskNames::FindPlaces(L);
+            mPlaces.emplace(L);
         }
         const LuaClosures::Code* code = LuaClosures::GetCode(L, -1);
-        const auto found = mPlaces.find(code);
-        if (found == mPlaces.end())
+        const std::optional<VeskNames::Place> place = mPlaces->Find(code);
+        if (!place)
         {
             mOut.WriteU8(LostTag);
             return false;
         }
-        const VeskNames::Place& place = found->second;
         mOut.WriteU8(FunctionTag);
-        Text(place.outer);
-        mOut.WriteU32(uint32_t(place.way.size()));
-        mOut.WriteArray(place.way.data(), place.way.size());
+        Text(place->outer);
+        mOut.WriteU32(uint32_t(place->way.size()));
+        mOut.WriteArray(place->way.data(), place->way.size());
         mOut.WriteU32(LuaClosures::GetChecksum(code));
         Remember(0);
         return true;
@@ -338,7 +339,7 @@ private:
     int mObjects;                 // on the stack: all tables and functions in the order of their numbers
     std::vector<uint32_t> mLists; // for each of them, how many entries it has as a list
     std::unordered_map<const void*, uint32_t> mNumbers, mVariables;
-    VeskNames::Places mPlaces;
+    std::optional<VeskNames::Places> mPlaces; // made for the first function that has no name
     size_t mSize = 0;
 };
 
@@ -591,9 +592,10 @@ private:
     {
         const int function = lua_gettop(L);
         const bool isThere = lua_isfunction(L, function);
-        int place = 1;
-        for (std::string name = Text(); !name.empty(); name = Text(), ++place)
+        std::map<std::string, int> met; // an inner variable may bear the name of an outer one
+        for (std::string name = Text(); !name.empty(); name = Text())
         {
+            luax_work(L);
             const uint32_t variable = mIn.ReadU32();
             if (variable == mIsFound.size())
             {
@@ -604,12 +606,10 @@ private:
             {
                 Refuse();
             }
-            const char* present = isThere ? lua_getupvalue(L, function, place) : nullptr;
-            if (present && name == present)
+            if (const int place = isThere ? VeskNames::FindVariable(L, function, name, ++met[name]) : 0)
             {
                 mUses.push_back({number, place, variable});
             }
-            lua_settop(L, function);
         }
         if (Value() && lua_istable(L, -1) && isThere)
         {

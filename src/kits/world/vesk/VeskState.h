@@ -43,9 +43,6 @@ std::vector<LuaConfig::RefFunction> Load(lua_State*, Vesk&, ByteStreamAdapter&);
 /// What saved games held before version 3. Behind it stand the rules, with the names of their functions.
 void LoadOld(lua_State*, Vesk&, ByteStreamAdapter&);
 
-/// Pushes the function that an old saved game names: "Wave", "Village.OnTick", "OnInit^Wave". Else false.
-bool PushOldFunction(lua_State*, const std::string& name);
-
 /// Pushes a number, a text, a truth value or a handle. False for the other tags, and nothing is read.
 bool PushPlainValue(lua_State*, Vesk&, ByteStreamAdapter&, uint8_t tag);
 

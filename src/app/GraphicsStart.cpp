@@ -130,6 +130,7 @@ bool GraphicsStart::Start()
         ChooseResolution(device);
         SystemConfig::SetSetting({{KeyOf("width"), mChoice.width}, {KeyOf("height"), mChoice.height}});
     }
+    Plat::Window::Show();
     if (!device.IsNull() && !SetMode(device))
     {
         return false;

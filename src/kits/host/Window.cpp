@@ -209,7 +209,7 @@ bool Setup(void* parent)
     gWidth = kFirstWidth;
     gHeight = kFirstHeight;
     gWindow = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, gWidth, gHeight,
-                               SDL_WINDOW_OPENGL);
+                               SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     gIsVisible = driver != "offscreen" && driver != "dummy";
     if (!gWindow)
@@ -230,6 +230,14 @@ bool Setup(void* parent)
     dbSetFatalPresenter(PresentFatalError);
     Input::OnWindowOpened();
     return true;
+}
+
+void Show()
+{
+    if (gWindow)
+    {
+        SDL_ShowWindow(gWindow);
+    }
 }
 
 void Shutdown()

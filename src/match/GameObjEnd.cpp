@@ -210,7 +210,9 @@ void GameObj::OnPlaybackOver()
     match.end.reason = MatchEnd::GameOver;
     if (match.ui)
     {
-        const LocString text = Localizer::GetString(1753);
+        constexpr int over = 1753, overByDamage = 6160;
+        const bool isDamaged = match.recorder && match.recorder->IsPlaybackDamaged();
+        const LocString text = Localizer::GetString(isDamaged ? overByDamage : over);
         match.ui->ShowMessageText(text.c_str());
         match.ui->ShowHudMessage(text.c_str()); // as long as the last frame stands
     }

@@ -140,6 +140,7 @@ TEST(Replay, CutOrMutatedFilesAreRefusedOrEndEarly)
         EXPECT_LT(frames, 20u);
         EXPECT_TRUE(log.Contains("REC -- ")) << length;
         EXPECT_EQ(info.GetPlayerCount(), recorder.IsPlaying() ? 2u : 0u);
+        EXPECT_EQ(recorder.IsPlaybackDamaged(), recorder.IsPlaying());
         longest = frames;
     }
     EXPECT_EQ(longest, 19u);
@@ -155,6 +156,7 @@ TEST(Replay, CutOrMutatedFilesAreRefusedOrEndEarly)
     other[5] = 'X'; // only the first letter of the tag counts
     WriteFile(Damaged, other);
     EXPECT_EQ(recorder.OpenPlayback(Damaged, info), 20u);
+    EXPECT_FALSE(recorder.IsPlaybackDamaged());
     other[0] = 5; // an older version
     WriteFile(Damaged, other);
     EXPECT_EQ(recorder.OpenPlayback(Damaged, info), 0u);

@@ -364,7 +364,8 @@ uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
         frameCount += record.kind == PlaybackRecord::Frame;
         mPlaybackQueue.push_back(std::move(record));
     }
-    if (frameCount != replay->frameCount)
+    mIsPlaybackDamaged = frameCount != replay->frameCount;
+    if (mIsPlaybackDamaged)
     {
         dbTimeStampedTracefAux("REC -- Playback file %s is damaged: %d of %d frames are left", path,
                                frameCount, replay->frameCount);
@@ -392,7 +393,7 @@ void GameRecorder::ResetPlayback()
         FilePath::RemoveFile(ExtractedSave);
     }
     mPlaybackQueue.clear();
-    mIsPlaying = false;
+    mIsPlaying = mIsPlaybackDamaged = false;
     mOrigin = 0;
 }
 

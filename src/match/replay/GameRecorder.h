@@ -71,6 +71,8 @@ public:
     /// replay whose end is damaged plays as far as it is whole.
     uint32_t OpenPlayback(std::string_view path, GameInfo& info);
     bool IsPlaying() const { return mIsPlaying; }
+    /// The match went on for longer than what can be played of it.
+    bool IsPlaybackDamaged() const { return mIsPlaybackDamaged; }
     bool ReadNext(PlaybackRecord& out) override;
     void ResetPlayback() override;
     int32_t GetOrigin() const override { return mOrigin; }
@@ -99,6 +101,6 @@ private:
     std::deque<PlaybackRecord> mPlaybackQueue;
     uint32_t mFrameCount = 0;
     int32_t mOrigin = 0;
-    bool mIsRecording = false, mIsPlaying = false;
+    bool mIsRecording = false, mIsPlaying = false, mIsPlaybackDamaged = false;
     bool mHasExtractedSave = false; // a file for as long as the replay is played
 };

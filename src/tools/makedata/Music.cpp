@@ -34,51 +34,93 @@ struct Chord
     std::array<const char*, 3> notes;
 };
 
-/// The main menu: a slow farewell in D minor, strings, harp and a single horn. 8 bars at 64 beats a minute.
+/// The main menu: a slow farewell in D minor, strings, harp and a single horn. 32 bars at 64 beats a minute:
+/// the tune, a flute's answer in F major, low strings almost alone, and the tune again with strings above it.
 void MakeMenuMusic(const std::string& file)
 {
     constexpr float Beat = 60.0f / 64;
     const Chord chords[] = {
-        {4, "D2", {"A3", "D4", "F4"}},   {4, "Bb1", {"Bb3", "D4", "F4"}}, {4, "F2", {"A3", "C4", "F4"}},
-        {4, "C2", {"G3", "C4", "E4"}},   {4, "G2", {"G3", "Bb3", "D4"}},  {4, "F2", {"A3", "D4", "F4"}},
-        {4, "Bb1", {"Bb3", "D4", "F4"}}, {2, "A1", {"A3", "D4", "E4"}},   {2, "A1", {"A3", "C#4", "E4"}},
+        {4, "D2", {"A3", "D4", "F4"}},   {4, "Bb1", {"Bb3", "D4", "F4"}},  {4, "F2", {"A3", "C4", "F4"}},
+        {4, "C2", {"G3", "C4", "E4"}},   {4, "G2", {"G3", "Bb3", "D4"}},   {4, "F2", {"A3", "D4", "F4"}},
+        {4, "Bb1", {"Bb3", "D4", "F4"}}, {2, "A1", {"A3", "D4", "E4"}},    {2, "A1", {"A3", "C#4", "E4"}},
+
+        {4, "F2", {"A3", "C4", "F4"}},   {4, "E2", {"G3", "C4", "E4"}},    {4, "D2", {"A3", "D4", "F4"}},
+        {4, "Bb1", {"Bb3", "D4", "F4"}}, {4, "F2", {"A3", "C4", "F4"}},    {4, "G2", {"G3", "Bb3", "D4"}},
+        {4, "C2", {"G3", "C4", "F4"}},   {4, "C2", {"G3", "Bb3", "E4"}},
+
+        {4, "Bb1", {"Bb3", "D4", "F4"}}, {4, "A1", {"A3", "C4", "F4"}},    {4, "G2", {"G3", "Bb3", "D4"}},
+        {4, "D2", {"A3", "D4", "F4"}},   {4, "Eb2", {"G3", "Bb3", "Eb4"}}, {4, "Bb1", {"F3", "Bb3", "D4"}},
+        {4, "G2", {"G3", "Bb3", "E4"}},  {4, "A1", {"A3", "C#4", "E4"}},
+
+        {4, "D2", {"A3", "D4", "F4"}},   {4, "Bb1", {"Bb3", "D4", "F4"}},  {4, "F2", {"A3", "C4", "F4"}},
+        {4, "C2", {"G3", "C4", "E4"}},   {4, "G2", {"G3", "Bb3", "D4"}},   {4, "F2", {"A3", "D4", "F4"}},
+        {4, "Bb1", {"Bb3", "D4", "F4"}}, {2, "A1", {"A3", "D4", "E4"}},    {2, "A1", {"A3", "C#4", "E4"}},
     };
-    Tape music(32 * Beat, true);
+    constexpr struct
+    {
+        float strings, harp, drums;
+    } parts[] = {{1, 1, 1}, {0.8f, 0.8f, 0}, {0.9f, 0.4f, 0.5f}, {1, 1, 1}};
+    constexpr float partBeats = 32;
+    Tape music(partBeats * std::size(parts) * Beat, true);
     uint32_t seed = 100;
     float beat = 0;
     for (const Chord& chord : chords)
     {
+        const auto& part = parts[size_t(beat / partBeats)];
         const float at = beat * Beat, length = chord.beats * Beat;
-        music.Add(PlayStrings(GetPitch(chord.bass) * 2, length, 0.5f, ++seed), at, 0.45f, 0.35f);
-        music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.4f, 0.2f);
+        music.Add(PlayStrings(GetPitch(chord.bass) * 2, length, 0.5f, ++seed), at, 0.45f * part.strings,
+                  0.35f);
+        music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.4f * part.strings, 0.2f);
         for (size_t i = 0; i < 3; ++i)
         {
             const float pan = -0.6f + 0.5f * float(i);
-            music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.8f, ++seed), at, 0.34f, pan);
+            music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.8f * part.strings, ++seed), at,
+                      0.34f * part.strings, pan);
         }
         for (int i = 0; i < int(chord.beats * 2); ++i)
         {
             constexpr size_t figure[] = {0, 1, 2, 1};
             const float octave = i % 8 >= 4 ? 2 : 1;
             music.Add(PlayHarp(GetPitch(chord.notes[figure[i % 4]]) * octave, ++seed),
-                      at + float(i) * Beat / 2, i % 4 ? 0.35f : 0.5f, 0.5f - 0.12f * float(i % 8));
+                      at + float(i) * Beat / 2, (i % 4 ? 0.35f : 0.5f) * part.harp,
+                      0.5f - 0.12f * float(i % 8));
         }
         beat += chord.beats;
     }
-    ReadMelody("A4:2 F4:1 G4:1 F4:3 D4:1 C4:1 F4:1 A4:2 G4:3 E4:1 "
-               "Bb4:2 A4:1 G4:1 A4:2.5 F4:0.5 D4:1 F4:1 G4:1 F4:1 D4:1 E4:3.5 -:0.5",
-               [&](std::string_view note, float start, float length) {
-                   music.Add(PlayHorn(GetPitch(note), length * Beat * 0.97f, 0.45f, ++seed), start * Beat,
-                             0.42f, -0.15f);
-               });
-    for (int bar = 0; bar < 8; ++bar)
+    for (const char* melody : {"A4:2 F4:1 G4:1 F4:3 D4:1 C4:1 F4:1 A4:2 G4:3 E4:1 "
+                               "Bb4:2 A4:1 G4:1 A4:2.5 F4:0.5 D4:1 F4:1 G4:1 F4:1 D4:1 E4:3.5 -:0.5",
+                               "-:96 A4:2 F4:1 G4:1 F4:3 D4:1 C4:1 F4:1 A4:2 G4:3 E4:1 "
+                               "Bb4:2 A4:1 G4:1 A4:2.5 F4:0.5 D4:1 F4:1 G4:1 F4:1 D4:1 E4:3.5 -:0.5"})
     {
-        const float at = float(bar) * 4 * Beat;
-        music.Add(BeatKettledrum(GetPitch(bar == 7 ? "A2" : "D2"), ++seed), at, 0.32f, 0.3f);
+        ReadMelody(melody, [&](std::string_view note, float start, float length) {
+            music.Add(PlayHorn(GetPitch(note), length * Beat * 0.97f, 0.45f, ++seed), start * Beat, 0.42f,
+                      -0.15f);
+        });
+    }
+    ReadMelody("-:32 C5:3 A4:1 G4:2 C5:2 F5:2 E5:1 D5:1 D5:3 -:1 "
+               "C5:1.5 D5:0.5 C5:1 A4:1 Bb4:2 D5:1 Bb4:1 G4:2 F4:1 G4:1 E4:3 -:1",
+               [&](std::string_view note, float start, float length) {
+                   music.Add(PlayFlute(GetPitch(note), length * Beat * 0.96f, ++seed), start * Beat, 0.26f,
+                             0.2f);
+               });
+    ReadMelody("-:64 D4:3 C4:1 A3:4 Bb3:2 D4:1 G4:1 F4:4 G4:2 Bb4:1 G4:1 F4:4 E4:2 G4:1 Bb4:1 A4:3 -:1 "
+               "D5:4 D5:4 C5:4 C5:3 Bb4:1 D5:4 D5:3 E5:1 F5:2 D5:2 D5:2 C#5:2",
+               [&](std::string_view note, float start, float length) {
+                   music.Add(PlayStrings(GetPitch(note), length * Beat * 0.97f, 0.6f, ++seed), start * Beat,
+                             0.4f, -0.4f);
+               });
+    for (size_t bar = 0; bar < std::size(parts) * 8; ++bar)
+    {
+        const float at = float(bar) * 4 * Beat, strength = parts[bar / 8].drums;
+        if (strength == 0)
+        {
+            continue;
+        }
+        music.Add(BeatKettledrum(GetPitch(bar % 8 == 7 ? "A2" : "D2"), ++seed), at, 0.32f * strength, 0.3f);
         for (int i = 0; bar % 4 == 3 && i < 16; ++i) // a roll leads on
         {
             music.Add(BeatKettledrum(GetPitch("A2"), ++seed), at + (2 + float(i) / 8) * Beat,
-                      0.015f + 0.008f * float(i), 0.3f);
+                      (0.015f + 0.008f * float(i)) * strength, 0.3f);
         }
     }
     music.AddHall(2.8f, 0.42f);
@@ -372,45 +414,57 @@ void MakeBattleMusic(const std::string& file)
     music.Save(file, 2);
 }
 
-/// The last word of a match that was won: a roll, then the horns come home. 6 bars at 100 beats a minute.
+/// The last word of a match that was won: a roll, then the horns come home; strings look back, and the horns
+/// close. 13 bars at 100 beats a minute, as long as the result is shown.
 void MakeVictoryMusic(const std::string& file)
 {
     constexpr float Beat = 60.0f / 100, start = 0.8f;
-    const Chord chords[] = {{4, "D2", {"F#3", "A3", "D4"}}, {4, "G2", {"G3", "B3", "D4"}},
-                            {4, "B1", {"F#3", "B3", "D4"}}, {4, "G2", {"G3", "B3", "E4"}},
-                            {4, "A1", {"E3", "A3", "C#4"}}, {5, "D2", {"F#3", "A3", "D4"}}};
-    Tape music(start + 27 * Beat, false);
+    const Chord chords[] = {
+        {4, "D2", {"F#3", "A3", "D4"}}, {4, "G2", {"G3", "B3", "D4"}},    {4, "B1", {"F#3", "B3", "D4"}},
+        {4, "G2", {"G3", "B3", "E4"}},  {4, "A1", {"E3", "A3", "C#4"}},   {4, "D2", {"F#3", "A3", "D4"}},
+        {4, "B1", {"F#3", "B3", "D4"}}, {4, "F#1", {"F#3", "A3", "C#4"}}, {4, "G1", {"G3", "B3", "D4"}},
+        {4, "D2", {"F#3", "A3", "D4"}}, {4, "E2", {"G3", "B3", "E4"}},    {4, "A1", {"E3", "A3", "C#4"}},
+        {5, "D2", {"F#3", "A3", "D4"}}};
+    Tape music(start + 55 * Beat, false);
     uint32_t seed = 5000;
     for (int i = 0; i < 12; ++i)
     {
         music.Add(BeatSnare(0.2f + 0.06f * float(i), ++seed), start * float(i) / 12, 0.3f, -0.3f);
     }
     float at = start;
-    for (const Chord& chord : chords)
+    for (size_t bar = 0; bar < std::size(chords); ++bar)
     {
+        const Chord& chord = chords[bar];
+        const bool looksBack = bar >= 6 && bar < 10;
         const float length = chord.beats * Beat;
-        music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.45f, 0.2f);
+        music.Add(PlayBass(GetPitch(chord.bass), length), at, looksBack ? 0.3f : 0.45f, 0.2f);
         for (size_t i = 0; i < 3; ++i)
         {
             const float pan = -0.6f + 0.5f * float(i);
-            music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.8f, ++seed), at, 0.3f, pan);
-            music.Add(PlayStrings(GetPitch(chord.notes[i]) * 2, length, 0.6f, ++seed), at, 0.14f, -pan);
+            music.Add(PlayStrings(GetPitch(chord.notes[i]), length, looksBack ? 0.4f : 0.8f, ++seed), at,
+                      0.3f, pan);
+            music.Add(PlayStrings(GetPitch(chord.notes[i]) * 2, length, looksBack ? 0.3f : 0.6f, ++seed), at,
+                      looksBack ? 0.08f : 0.14f, -pan);
         }
         for (const float beat : {0.0f, 3.0f, 3.5f})
         {
+            if (looksBack)
+            {
+                break;
+            }
             music.Add(BeatKettledrum(GetPitch(beat > 0 ? "A2" : "D2"), ++seed), at + beat * Beat,
                       beat > 0 ? 0.25f : 0.5f, 0.3f);
             music.Add(BeatSnare(beat > 0 ? 0.5f : 0.8f, ++seed), at + beat * Beat, 0.25f, -0.3f);
         }
         at += length;
     }
-    for (const float bar : {0.0f, 5.0f})
+    for (const float bar : {0.0f, 5.0f, 12.0f})
     {
         music.Add(ClashCymbal(++seed), start + 4 * bar * Beat, 0.5f, 0.1f);
     }
     ReadMelody(
         "A4:1.5 A4:0.5 D5:2 B4:1 D5:1 G5:2 F#5:1.5 E5:0.5 D5:2 B4:1 D5:1 E5:1 G5:1 F#5:1.5 E5:0.5 E5:1 C#5:1 "
-        "D5:5",
+        "D5:4 -:16 E4:1 G4:1 B4:1 E5:1 E5:1.5 D5:0.5 C#5:1 E5:1 D5:5",
         [&](std::string_view note, float beat, float length) {
             for (const float octave : {1.0f, 0.5f})
             {
@@ -418,22 +472,27 @@ void MakeVictoryMusic(const std::string& file)
                           start + beat * Beat, 0.36f, octave < 1 ? -0.4f : -0.1f);
             }
         });
+    ReadMelody("-:24 F#5:1.5 G5:0.5 F#5:1 D5:1 C#5:1.5 B4:0.5 A4:2 B4:1.5 C#5:0.5 D5:1 B4:1 A4:4",
+               [&](std::string_view note, float beat, float length) {
+                   music.Add(PlayStrings(GetPitch(note), length * Beat * 0.97f, 0.6f, ++seed),
+                             start + beat * Beat, 0.5f, -0.3f);
+               });
     music.AddHall(2.2f, 0.35f);
     music.Finish(0.8f, 0.4f);
     music.Save(file, 2);
 }
 
-/// The same for one that was lost: strings that sink, a horn alone, a drum far away. 5 bars at 66 beats a
-/// minute.
+/// The same for one that was lost: strings that sink, a horn alone, a drum far away; a flute remembers,
+/// and they sink again. 9 bars at 66 beats a minute.
 void MakeDefeatMusic(const std::string& file)
 {
     constexpr float Beat = 60.0f / 66;
-    const Chord chords[] = {{4, "D2", {"F3", "A3", "D4"}},
-                            {4, "G1", {"G3", "Bb3", "D4"}},
-                            {2, "Bb1", {"F3", "Bb3", "D4"}},
-                            {2, "A1", {"E3", "A3", "C#4"}},
-                            {5, "D2", {"F3", "A3", "D4"}}};
-    Tape music(19 * Beat, false);
+    const Chord chords[] = {{4, "D2", {"F3", "A3", "D4"}},   {4, "G1", {"G3", "Bb3", "D4"}},
+                            {2, "Bb1", {"F3", "Bb3", "D4"}}, {2, "A1", {"E3", "A3", "C#4"}},
+                            {4, "D2", {"F3", "A3", "D4"}},   {4, "F2", {"F3", "A3", "C4"}},
+                            {4, "C2", {"E3", "G3", "C4"}},   {4, "Bb1", {"F3", "Bb3", "D4"}},
+                            {4, "A1", {"E3", "A3", "C#4"}},  {5, "D2", {"F3", "A3", "D4"}}};
+    Tape music(39 * Beat, false);
     uint32_t seed = 6000;
     float at = 0;
     for (const Chord& chord : chords)
@@ -448,9 +507,16 @@ void MakeDefeatMusic(const std::string& file)
         music.Add(BeatKettledrum(GetPitch("D2"), ++seed), at, 0.25f, 0.3f);
         at += length;
     }
-    ReadMelody("F4:1.5 E4:0.5 D4:2 Bb4:1.5 A4:0.5 G4:2 F4:2 E4:1 C#4:1 D4:5", [&](std::string_view note,
-                                                                                  float beat, float length) {
-        music.Add(PlayHorn(GetPitch(note), length * Beat * 0.97f, 0.4f, ++seed), beat * Beat, 0.4f, -0.15f);
+    ReadMelody(
+        "F4:1.5 E4:0.5 D4:2 Bb4:1.5 A4:0.5 G4:2 F4:2 E4:1 C#4:1 D4:4 -:8 F4:1 G4:1 F4:1 D4:1 E4:3 C#4:1 "
+        "D4:5",
+        [&](std::string_view note, float beat, float length) {
+            music.Add(PlayHorn(GetPitch(note), length * Beat * 0.97f, 0.4f, ++seed), beat * Beat, 0.4f,
+                      -0.15f);
+        });
+    ReadMelody("-:16 A4:1.5 G4:0.5 F4:1 A4:1 G4:1.5 F4:0.5 E4:2", [&](std::string_view note, float beat,
+                                                                      float length) {
+        music.Add(PlayFlute(GetPitch(note), length * Beat * 0.96f, ++seed), beat * Beat, 0.3f, 0.2f);
     });
     music.AddHall(3, 0.45f);
     music.Finish(0.7f, 0.2f);

@@ -30,10 +30,10 @@ if [ $# = 0 ]; then
 fi
 cmake --build --preset asan -j "$jobs" --target halvorn demo_data "${programs[@]}"
 
-# Not through ctest, whose time limits are made for one round.
+# Not through ctest, whose time limits are made for one round. A reader that never ends must fail, too.
 run() {
     local output
-    if output=$("$(find build/asan/src -type f -name "$1" | xargs ls -t | head -n 1)" --gtest_filter='*Mutated*' 2>&1); then
+    if output=$(timeout $((600 * HVN_ROUNDS)) "$(find build/asan/src -type f -name "$1" | xargs ls -t | head -n 1)" --gtest_filter='*Mutated*' 2>&1); then
         echo "passed: $1"
     else
         printf '%s\nFAILED: %s with --seed %s --rounds %s\n' "$(tail -n 100 <<<"$output")" "$1" "$HVN_SEED" "$HVN_ROUNDS"

@@ -38,10 +38,12 @@ long() {
 }
 
 [ $# -gt 0 ] || set -- asan tsan mutate long
+for step in "$@"; do
+    [[ $step =~ ^(asan|tsan|mutate|long)$ ]] || { echo "there is no step $step" && exit 1; }
+done
 mkdir -p build/nightly
 status=0
 for step in "$@"; do
-    [[ $step =~ ^(asan|tsan|mutate|long)$ ]] || { echo "there is no step $step" && exit 1; }
     if $step >"build/nightly/$step.log" 2>&1 </dev/null; then
         echo "passed: $step"
     else

@@ -16,7 +16,8 @@ std::string ReadText(const std::string& path)
     const std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
     std::string text(stream ? size_t(stream->GetLength()) : 0, ' ');
     text.resize(stream ? stream->Read(text.data(), text.size()) : 0);
-    return text;
+    constexpr std::string_view mark = "\xEF\xBB\xBF"; // of some editors; the game passes over it
+    return text.starts_with(mark) ? text.substr(mark.size()) : text;
 }
 
 bool IsRemark(const std::string& script, size_t at)

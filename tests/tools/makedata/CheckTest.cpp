@@ -33,7 +33,7 @@ protected:
         std::ifstream before(path);
         const std::string content(std::istreambuf_iterator<char>(before), {});
         disk::remove(path);
-        std::ofstream(path) << content << '\n' << text << '\n';
+        std::ofstream(path) << content << (content.empty() ? "" : "\n") << text << '\n';
     }
 
     void Check()
@@ -59,6 +59,8 @@ private:
 
 TEST_F(CheckedData, IsWhole)
 {
+    Write("Scenarios/SP/marked.vesk", "\xEF\xBB\xBF"
+                                      "function Marked() end"); // as some editors save it
     Check();
     EXPECT_FALSE(failed);
     EXPECT_EQ(told, "nothing is missing\n");
@@ -108,7 +110,7 @@ TEST_F(CheckedData, EachMistakeIsNamed)
         {"Sound/UI/noise.wav", "no sound", "noise.wav"},
         {"Art/UI/textures/badge.tga", "no picture", "badge.tga"},
         {"Text/english/mine.txt", "9001 My tank\n5101 My gun",
-         "mine.txt:3: the number 5101 belongs to the text of"},
+         "mine.txt:2: the number 5101 belongs to the text of"},
     };
     for (const auto& mistake : mistakes)
     {

@@ -304,7 +304,7 @@ std::vector<MapWord> MapText::Read(const std::string& path)
     std::vector<MapWord> words;
     lua_State* L = config.GetLuaState();
     PrepareWords(L, words);
-    LuaConfine(config, std::chrono::seconds(1)); // it ends whatever the text says
+    LuaConfine(config, std::chrono::seconds(10)); // it ends whatever the text says
     const LuaAllowance allowance(L);
     if (luaL_loadbuffer(L, text.data(), text.size(), ("@" + file).c_str()) != 0 || lua_pcall(L, 0, 0, 0) != 0)
     {

@@ -283,7 +283,7 @@ Value LoadRecipe(const std::string& folder, const std::string& name)
     lua_pushstring(L, (name + ".lua").c_str());
     lua_pushcclosure(L, AddRecipeLine, 1);
     const int handler = lua_gettop(L);
-    LuaConfine(config, std::chrono::seconds(1)); // it ends whatever the text says
+    LuaConfine(config, std::chrono::seconds(10)); // it ends whatever the text says
     const LuaAllowance allowance(L);
     if (!CompileRecipe(L, folder.c_str(), name.c_str()) || lua_pcall(L, 0, 1, handler) != 0)
     {

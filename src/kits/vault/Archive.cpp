@@ -446,7 +446,14 @@ ArchiveID ArchiveManager::LoadArchive(std::u16string_view path, std::string_view
     std::unique_ptr<Archive> archive(new Archive);
     if (!archive->mData->Load(path))
     {
-        dbWarningfAux(ArchiveWarnings, "%s: '%s' is no archive", name, path);
+        if (archive->mData->stream)
+        {
+            dbWarningfAux(ArchiveWarnings, "%s: '%s' is no archive", name, path);
+        }
+        else // the build makes the maps before their pack
+        {
+            dbTimeStampedTracefAux("%s: there is no '%s'", name, path);
+        }
         return InvalidArchiveID;
     }
     std::lock_guard lock(GetArchives().mutex);

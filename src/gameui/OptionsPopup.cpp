@@ -1,6 +1,7 @@
 #include "gameui/OptionsPopup.h"
 
 #include "gameui/GameUI.h"
+#include "kits/core/DataFile.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
@@ -167,8 +168,8 @@ void OptionsPopup::Dismiss()
 void OptionsPopup::ShowDefaults()
 {
     constexpr const char* file = "DATA:sysconfig.lua";
-    LuaConfig defaults;
-    if (!LuaConfigSave::LoadLua(defaults, file))
+    DataFile defaults(file);
+    if (!defaults.IsLoaded())
     {
         dbTracef("SystemConfig -- Could not load default configuration settings from '%s'.", file);
         return;
@@ -178,4 +179,5 @@ void OptionsPopup::ShowDefaults()
         LCGetULong(defaults, setting, value);
         return value;
     });
+    defaults.TellUnread();
 }

@@ -95,6 +95,12 @@ private:
     bool mIsIn;
 };
 
+/// Errors of a file begin with its name.
+void TellError(const char* error)
+{
+    dbWarningfAux(dbChannel("Scen"), "GAME -- %s", error);
+}
+
 void TellProblem(const ScenarioDesc& scenario, const char* extension, std::string_view problem)
 {
     dbWarningfAux(dbChannel("Scen"), "GAME -- %s%s: %s", scenario.GetDataPath(), extension, problem);
@@ -252,7 +258,7 @@ void ReadOptions(LuaConfig& config, ScenarioDesc& scenario)
 uint32_t WorldManager::ReadScenarioInfo(ScenarioDesc& scenario) const
 {
     LuaConfig info;
-    info.SetOnAlert([&](const char* error) { TellProblem(scenario, ".info", error); });
+    info.SetOnAlert(TellError);
     LuaUnread unreadInfo(info);
     const std::unique_ptr<ByteStream> infoFile =
         OpenScenarioStream(scenario.GetDataPath() + ".info", scenario);
@@ -274,7 +280,7 @@ uint32_t WorldManager::ReadScenarioInfo(ScenarioDesc& scenario) const
     }
 
     LuaConfig options;
-    options.SetOnAlert([&](const char* error) { TellProblem(scenario, ".options", error); });
+    options.SetOnAlert(TellError);
     for (const Constant& constant : Constants)
     {
         options.SetNumber(constant.name, constant.value);

@@ -106,7 +106,7 @@ TEST_F(Catalogue, NamesMistakesInInfoAndOptions)
          "x.info: HeaderInfo.mapsiz is unknown, is it 'mapsize'?"},
         {"HeaderInof = {}", "", "x.info: HeaderInof is unknown, is it 'HeaderInfo'?"},
         {"HeaderInfo = { maxplayers = '2' }", "", "x.info: HeaderInfo.maxplayers must be a number"},
-        {"HeaderInfo = {", "", "near '<eof>'"},
+        {"HeaderInfo = {", "", "GAME -- data:scenarios\\mp\\x.info:1: "},
         {"HeaderInfo = {}", "player_slots = { axis = { opne } }",
          "x.options: line 1: opne means nothing, is it 'open'?"},
         {"HeaderInfo = {}", "player_slts = {}", "x.options: player_slts is unknown, is it 'player_slots'?"},

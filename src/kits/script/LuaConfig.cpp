@@ -668,7 +668,8 @@ std::string LuaConfig::Data::GetError(lua_State* on) const
         return end;
     }
     const char* text = lua_tostring(on, -1);
-    return text ? text : Fault::Format("(the error is a %s)", luaL_typename(on, -1));
+    return text ? std::string(text, strnlen(text, 2 * MaxErrorText)) // ours, and where it was raised
+                : Fault::Format("(the error is a %s)", luaL_typename(on, -1));
 }
 
 bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)

@@ -74,6 +74,16 @@ TEST(LuaSandbox, EndsOurOwnWalksThroughAScriptsTables)
     EXPECT_TRUE(LuaIsOverdue(state));
 }
 
+TEST(LuaSandbox, CutsWhatAScriptSaysOfItsErrors)
+{
+    LuaConfig state;
+    std::string error;
+    state.SetOnAlert([&](const char* text) { error = text; });
+    EXPECT_FALSE(state.RunString("local s = 'x' for i = 1, 20 do s = s .. s end error(s)", false));
+    EXPECT_GT(error.size(), 1000u);
+    EXPECT_LT(error.size(), 3000u); // it goes to the log and to the screen
+}
+
 TEST(LuaSandbox, FillsATableOnlyAsFarAsAScriptCould)
 {
     LuaConfig state;

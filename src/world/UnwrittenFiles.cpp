@@ -45,15 +45,20 @@ bool UnwrittenFiles::WriteAgain()
     return mFiles.empty();
 }
 
+bool UnwrittenFiles::Holds(const std::string& path) const
+{
+    return !mFiles.empty() && mFiles.contains(FindPlace(path));
+}
+
 std::unique_ptr<ByteStream> UnwrittenFiles::Open(const std::string& path) const
 {
-    const auto waiting = mFiles.find(FindPlace(path));
-    if (waiting == mFiles.end())
+    if (!Holds(path))
     {
         return FilePath::OpenStream(path, StreamRead);
     }
+    const std::vector<uint8_t>& waiting = mFiles.at(FindPlace(path));
     auto content = std::make_unique<RamStream>();
-    content->Write(waiting->second.data(), waiting->second.size());
+    content->Write(waiting.data(), waiting.size());
     content->SetPosition(0);
     return content;
 }

@@ -28,6 +28,8 @@ public:
     /// True once whenever a file had to wait: the player wants to know.
     bool TakeNews() { return std::exchange(mHasNews, false); }
 
+    bool Holds(const std::string& path) const;
+
     /// The file as it is, or will be. Null when there is none.
     std::unique_ptr<ByteStream> Open(const std::string& path) const;
 

@@ -11,6 +11,7 @@
 #include "kits/world/World.h"
 #include "world/GEWorld.h"
 #include "world/SaveGameShell.h"
+#include "world/UnwrittenFiles.h"
 #include "world/WorldData.h"
 #include "world/WorldManager.h"
 #include "world/WorldScenery.h"
@@ -68,7 +69,7 @@ std::unique_ptr<ByteStream> WorldManager::OpenScenarioStream(const std::string& 
                    ? nullptr
                    : pack->FileOpen(contents, parts.directory + parts.name + parts.extension);
     }
-    std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
+    std::unique_ptr<ByteStream> stream = UnwrittenFiles::Get().Open(path);
     if (stream && fs::HasExtension(path, ".hvnsav") && !SaveGameShell::SkipHeader(*stream))
     {
         return nullptr;

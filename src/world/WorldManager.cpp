@@ -7,6 +7,7 @@
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
+#include "world/UnwrittenFiles.h"
 
 namespace
 {
@@ -296,7 +297,8 @@ ScenarioDesc WorldManager::GetScenarioDesc(std::string_view name, bool multiplay
 
 uint64_t WorldManager::GetScenarioFileTime(const ScenarioDesc& scenario)
 {
-    return FilePath::GetFileModTime(GetScenarioFilePath(scenario));
+    const std::string path = GetScenarioFilePath(scenario);
+    return UnwrittenFiles::Get().Holds(path) ? UINT64_MAX : FilePath::GetFileModTime(path);
 }
 
 void WorldManager::SortByFileTime(DescList& list)

@@ -331,6 +331,11 @@ TEST_F(Matches, ACampaignGoesOnWithoutRoomOnTheDisk)
     state.CloseState(); // what waits is read like the file
     state.OpenState(0);
     EXPECT_EQ(state.GetScenarioIndex(), 1);
+    run.app->RequestFrontEndRestart();
+    run.RunFrame();
+    Load();
+    EXPECT_EQ(Data().gameInfo.scenario.kind, ScenarioDesc::SavedGame);
+    EXPECT_EQ(Data().gameInfo.scenario.baseName, "m2");
 
     for (const auto& file : files)
     {

@@ -9,6 +9,7 @@
 #include "kits/vault/FilePath.h"
 #include "match/setup/AppServices.h"
 #include "match/setup/GameInfo.h"
+#include "world/UnwrittenFiles.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -96,7 +97,7 @@ Bytes ReadSavedGame(const ScenarioDesc& scenario)
     {
         return {};
     }
-    const auto file = FilePath::OpenStream(WorldManager::GetScenarioFilePath(scenario), StreamRead);
+    const auto file = UnwrittenFiles::Get().Open(WorldManager::GetScenarioFilePath(scenario));
     if (!file)
     {
         throw std::runtime_error("the saved game can't be read");

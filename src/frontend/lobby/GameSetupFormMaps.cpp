@@ -156,7 +156,6 @@ void GameSetupForm::OnScrollMap(int step)
 
 void GameSetupForm::OnMapSelected(int item)
 {
-    WorldManager::Get()->ShutdownScenarioPack();
     const ScenarioDesc* scenario = GetListedMap(item);
     if (!scenario || !Lobby::GetMatch().IsHost())
     {
@@ -168,6 +167,7 @@ void GameSetupForm::OnMapSelected(int item)
     {
         return; // it only stands in another list: seats, weather and rules are as the host wants them
     }
+    WorldManager::Get()->ShutdownScenarioPack(); // the new map's own one is opened with it
     FormatPanels(true);
     Lobby::GetMatch().SetText(Fault::ToWide(scenario->baseName));
     constexpr uint32_t noOperation = 0; // operations seat computers of their own
@@ -205,7 +205,6 @@ void GameSetupForm::OnCategorySelected(int item)
     const auto category = int32_t(mCategoryList->GetItemData(item));
     if (std::exchange(mCategory, category) != category)
     {
-        WorldManager::Get()->ShutdownScenarioPack();
         BuildScenarioLists();
         const std::u16string map = Lobby::GetMatchInfo().mapName;
         FillMapList(0);

@@ -61,8 +61,12 @@ void GameObj::LeaveGame(LeaveKind kind)
             {
                 match.peers->SendDepartureNotice(DropReason::Surrendered);
             }
-            KillSimPlayer(Surrender, match.localPlayer);
             match.end.reason = MatchEnd::Aborted;
+            if (ModInterface::i()->SimInterface()->HasPlayerWon(match.localPlayer))
+            {
+                return GameOver(); // his last opponent has left before him
+            }
+            KillSimPlayer(Surrender, match.localPlayer);
             if (kind == StopGame)
             {
                 DoGameOverPopup();

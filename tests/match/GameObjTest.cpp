@@ -469,6 +469,10 @@ TEST(GameObj, PlayerOfAStationThatIsGoneLeavesOnItsFrame)
         EXPECT_EQ(reports.count, int(isTakenOver)) << "nobody can take the victory away any more";
         match.Play(3);
         EXPECT_EQ(match.game.IsMatchOver(), !isTakenOver); // nobody is left to fight
+
+        match.game.LeaveGame(GameObj::StopGame);
+        EXPECT_TRUE(match.game.IsMatchOver());
+        EXPECT_FALSE(match.game.GetLocalPlayer()->IsPlayerDead()) << "a winner's camp stands";
     }
 }
 

@@ -31,6 +31,7 @@ enum Text : int
     OpponentLeftText = 6147,
     ForcesInheritedText = 6148,
     ForcesPassedOnText = 6149,
+    HadWonText = 6150,
     OwnMachineSlowText = 5306,
     MachineSlowText = 5307,
     DrawText = 5308,
@@ -682,8 +683,8 @@ void Hud::SetPlayerDropped(uint32_t id, int)
     int text = PlayerLeftText;
     if (isReplaced)
     {
-        const bool hasWon =
-            local && !local->IsPlayerDead() && mSimulation.HasOutstayedOpponents(*local, player);
+        const bool hasWon = local && !local->IsPlayerDead() && player->GetTeam() != local->GetTeam() &&
+                            mSimulation.HasOutstayedOpponents(*local, player);
         text = hasWon ? OpponentLeftText : ComputerTookOverText;
     }
     else if (player->HasForces() && heir)
@@ -756,6 +757,10 @@ std::u16string Hud::GetReasonText() const
     if (!world || mSimulation.IsCampaign() || (!hasWon && !hasLost) || IsEverybodyBeaten(*world))
     {
         return {};
+    }
+    if (hasWon && hasLost) // against the computer player who took over
+    {
+        return Localizer::GetString(HadWonText);
     }
     const PlayerManager& players = world->GetPlayerManager();
     int reason = GivenUpText; // they have left, or a script has ended the match

@@ -39,6 +39,7 @@ Simulation::Simulation(SimEngineInterface* engine, const ModSetup& setup)
 {
     mWorld->SetOnDestroyed([this] { mWorld = nullptr; });
     mWorld->GetSimManager().SetVictoryRule([this](World& world) {
+        KeepEarlyVictories();
         PayBaseIncome(world);
         ApplyVictoryRules(world, mSetup);
     });
@@ -174,12 +175,8 @@ void Simulation::KillPlayer(uint32_t id, int reason)
     {
         MatchPlayer::GiveAll(*player, *heir);
     }
-    const bool hasWon = GetResult(*player) == PlayerResult::Won;
+    KeepEarlyVictories();
     player->Kill(uint32_t(ToResult(reason)));
-    if (hasWon)
-    {
-        player->SetResult(PlayerResult::Won);
-    }
 }
 
 Player* Simulation::FindHeir(const Player& leaver) const
@@ -210,7 +207,25 @@ PlayerResult Simulation::GetResult(const Player& player) const
 {
     const auto result = PlayerResult(player.GetResult());
     const bool isThere = result == PlayerResult::Playing && !player.HasMigrated();
-    return isThere && HasOutstayedOpponents(player) ? PlayerResult::Won : result;
+    return mEarlyWinners.contains(player.GetID()) || (isThere && HasOutstayedOpponents(player))
+               ? PlayerResult::Won
+               : result;
+}
+
+void Simulation::KeepEarlyVictories()
+{
+    const std::vector<Player*> players = GetPlayers();
+    if (std::ranges::none_of(players, &Player::HasMigrated))
+    {
+        return;
+    }
+    for (const Player* player : players)
+    {
+        if (player->GetResult() == int(PlayerResult::Playing) && GetResult(*player) == PlayerResult::Won)
+        {
+            mEarlyWinners.insert(player->GetID());
+        }
+    }
 }
 
 bool Simulation::HasPlayerWon(uint32_t id)

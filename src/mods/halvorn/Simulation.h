@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "kits/pack/ModSetup.h"
 #include "kits/pack/SimInterface.h"
 #include "mods/halvorn/Cinematics.h"
@@ -20,7 +22,8 @@ public:
     /// What the set-up says about a player; null for an unknown one.
     const ModSetup::Player* FindSetup(uint32_t playerId) const;
 
-    /// Who has played against people has won when the last of them has left, also while a computer fights on.
+    /// Who has played against people has won when the last of them has left, also while a computer fights on,
+    /// and whatever becomes of that.
     PlayerResult GetResult(const Player&) const;
     /// Whether he has, once `leaver` is gone.
     bool HasOutstayedOpponents(const Player&, const Player* leaver = nullptr) const;
@@ -70,10 +73,12 @@ private:
     std::vector<Player*> GetPlayers() const; // by id, as the set-up counts them
     Player* FindPlayer(uint32_t id) const;
     void RemovePlayer(Player&);
+    void KeepEarlyVictories();
 
     ModSetup mSetup;
     World* mWorld;
     int mDropBehavior;
+    std::set<uint32_t> mEarlyWinners; // by id; nothing simulated depends on them
     std::vector<Math::Vector2f> mStartPlaces;
     StayingActors mStayingActors;
     CinematicCommands mCinematicCommands;

@@ -198,6 +198,17 @@ TEST_F(TeamHudTest, WhoStaysHearsWhatBecomesOfTheForcesOfOneWhoLeaves)
         EXPECT_EQ(hud->GetBannerText(), notice);
         hud->Update(10);
     }
+
+    match.GetPlayer(1)->OnControlMigrated();
+    match.GetPlayer(3)->OnControlMigrated();
+    match.mod.SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+    hud->SetPlayerDropped(1002, 0);
+    EXPECT_EQ(hud->GetBannerText(), u"A computer player commands the forces of Anna now.")
+        << "it isn't by her that they have won";
+
+    match.Run(1);
+    me->Kill(uint32_t(PlayerResult::Killed));
+    EXPECT_EQ(hud->GetReasonText(), u"You had won when your opponents left.");
 }
 
 TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)

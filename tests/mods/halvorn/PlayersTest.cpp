@@ -99,9 +99,14 @@ TEST(Players, WhoOutstaysAllHumanOpponentsHasWon)
     EXPECT_EQ(match.GetScore(0), int(PlayerResult::Won));
     EXPECT_EQ(match.GetScore(1), int(PlayerResult::Playing));
 
-    match.mod.SimInterface()->KillPlayer(1000, int(DropReason::Surrendered));
+    match.Run(1);
+    for (const int index : {0, 2}) // the computers beat them
+    {
+        match.GetPlayer(index)->Kill(uint32_t(PlayerResult::Killed));
+    }
+    match.Run(1);
+    EXPECT_TRUE(match.world->IsHalted());
     EXPECT_EQ(match.GetScore(0), int(PlayerResult::Won));
-    EXPECT_FALSE(match.mod.SimInterface()->HasPlayerWon(1001));
 }
 
 TEST(Players, WhoLosesAllWatchesHisAlliesAndSharesTheirEnd)

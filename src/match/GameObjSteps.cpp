@@ -468,14 +468,12 @@ void GameObjSteps::RemoveMissionLibraries()
 
 bool GameObjSteps::StartMissionScript()
 {
-    World& world = GetWorld();
-    Vesk& vesk = *world.GetSimManager().GetVesk();
+    Vesk& vesk = *GetWorld().GetSimManager().GetVesk();
     if (const std::unique_ptr<Chunky> saved = std::exchange(mGame->GetAppData().scriptState, nullptr))
     {
         vesk.Load(*saved);
         vesk.DoGameRestore();
     }
-    const World::RandomScope random(world);
     vesk.StartScript();
     return !vesk.IsHalted();
 }
@@ -539,6 +537,7 @@ bool GameObjSteps::ResetInterface()
 
 bool GameObjSteps::PrepareCounterattackScript()
 {
+    const World::RandomScope random(GetWorld()); // the files run
     Vesk& vesk = *GetWorld().GetSimManager().GetVesk();
     vesk.ResetImports();
     constexpr const char* setup = "__SetupCounterattack";

@@ -376,6 +376,14 @@ TEST(MissionScript, ALoadedScriptGoesOnAsTheSavedOne)
     loaded.vesk->GetState()->PopTable();
 }
 
+TEST(MissionScript, MayDrawRandomNumbersWhenItGoesOn)
+{
+    Mission mission("function OnGameRestore() number = World_GetRand(5, 5) end");
+    mission.world->SetDeveloperChecks(true); // which end the program when they come at a wrong time
+    mission.vesk->DoGameRestore();
+    EXPECT_EQ(mission.Number("number"), 5);
+}
+
 TEST(MissionScript, SavesTablesAsKeysAndCallsNoMetatables)
 {
     const char* const script = R"(

@@ -389,6 +389,7 @@ bool Vesk::Call(const char* function)
     {
         return false;
     }
+    const World::RandomScope random(mWorld);
     lua_State* L = mState.GetLuaState();
     const LuaStackGuard guard(L);
     lua_pushstring(L, function);

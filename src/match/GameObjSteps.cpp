@@ -556,6 +556,7 @@ bool GameObjSteps::PrepareCounterattackScript()
 /// when the disk has no room for it.
 bool GameObjSteps::SaveCounterattack()
 {
+    constexpr int notSaved = 6091, tooMuch = 6120;
     World& world = GetWorld();
     world.GetEntityManager().FlushQueues();
     world.GetSquadManager().RestoreNewSquads(false);
@@ -571,6 +572,11 @@ bool GameObjSteps::SaveCounterattack()
     if (!CampaignServices::Get().SaveMatch(title.str(), ScenarioDesc::CounterattackSave))
     {
         dbTimeStampedTracefAux("GAME -- the counterattack '%s' isn't saved yet", next.baseName);
+        if (world.GetSimManager().GetVesk()->IsTooMuchToSave()) // for a full disk the saved game waits
+        {
+            mGame->GetUI()->ShowMessageBox(Localizer::GetString(notSaved), Localizer::GetString(tooMuch),
+                                           MatchUI::AcceptButton, {});
+        }
     }
     return true;
 }

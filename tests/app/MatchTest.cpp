@@ -347,6 +347,20 @@ TEST_F(Matches, ACampaignGoesOnWithoutRoomOnTheDisk)
     EXPECT_EQ(next.kind, ScenarioDesc::SavedGame);
 }
 
+TEST_F(Matches, AMissionThatHoldsTooMuchToBeSavedSaysSo)
+{
+    CampaignState::Get()->SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn"));
+    run.app->CheckCounterAttack();
+    run.RunFrame();
+    StartMatch();
+    RunMissionScript("big, text = {}, ('x'):rep(1e5) for i = 1, 1000 do big[i] = text end");
+    Win();
+    Load();
+    EXPECT_EQ(Data().gameInfo.scenario.baseName, "m2");
+    EXPECT_FALSE(UnwrittenFiles::Get().TakeNews());
+    EXPECT_EQ(NullMatchUI::lastMessage, Localizer::GetString(6120).str());
+}
+
 TEST_F(Matches, AVictoryCountsForItsOwnCampaign)
 {
     CampaignState& state = *CampaignState::Get();

@@ -33,11 +33,14 @@ public:
     void ShowHudMessage(const char16_t*) override {}
     void HideHudMessage(const char16_t*) override {}
     void ShowMessageText(const char16_t*) override {}
-    bool ShowMessageBox(const LocString&, const LocString&, Buttons, std::function<void()>) override
+    bool ShowMessageBox(const LocString&, const LocString& text, Buttons, std::function<void()>) override
     {
+        lastMessage = text.str();
         return false;
     }
     void AddPlayerToVoteOn(StationId, StationId) override {}
     void RefreshLagVotes() override {}
     UIInterface* GetInterface() override { return nullptr; }
+
+    static inline std::u16string lastMessage; // in a box
 };

@@ -60,14 +60,8 @@ ra::Atmosphere* FindAtmosphere(const GameObj& match)
     return match.GetGameWorld() ? match.GetGameWorld()->GetAtmosphere() : nullptr;
 }
 
-/// The file must also exist on machines that don't render: a script fails everywhere or nowhere.
 void LoadAtmosphere(GameObj& match, const char* file, float seconds)
 {
-    luax_spend(ScriptLibrary::StepsForFile);
-    if (FilePath::GetFileType(file) != FilePlain)
-    {
-        LuaBinding::RaiseError("Game_LoadAtmosphere: file not found: %s", file);
-    }
     ra::Atmosphere* atmosphere = FindAtmosphere(match);
     if (atmosphere && !atmosphere->Load(file, seconds))
     {
@@ -201,7 +195,17 @@ void LuaGameMisc::BindView(LuaConfig& state)
          IfThere(FindVisuals, [](GameVis& visuals) { visuals.DisableNightFlares(); }));
     Bind(state, "Misc_SetAmbientFXVisibility",
          [](GameObj&, bool on) { ViewSwitches::Get().ambientEffects = on; });
-    Bind(state, "Game_LoadAtmosphere", LoadAtmosphere);
+    Bind(state, "Game_LoadAtmosphere", [](GameObj& match, const char* file, float seconds) {
+        luax_spend(StepsForFile);
+        if (FilePath::GetFileType(file) == FilePlain)
+        {
+            LoadAtmosphere(match, file, seconds);
+        }
+        else // a shared caller could ask each machine for files that only some have
+        {
+            FailHere("Game_LoadAtmosphere: file not found: %s", file);
+        }
+    });
     Bind(state, "Game_TriggerLightning", TriggerLightning);
     Bind(state, "RainSplashes_ReLoadConfig", IfThere(FindVisuals, ReloadRainSplashes));
     BindCards(state);

@@ -48,6 +48,7 @@ constexpr const char* questions[] = {
     "Misc_GetCommandLineString('locale')",
     "PlayerProfile_GetVar('tips')",
     "pcall(PlayerProfile_SetVar, 'new', '')",
+    "pcall(Game_LoadAtmosphere, 'data:mine.lua', 0)",
 };
 
 /// Asks one question a frame. What it hears decides how often it asks for chance, too.
@@ -116,6 +117,10 @@ Course PlayMatch(bool isCampaign, bool isStrange)
     files.Write("scenarios/curious.vesk", MakeScript());
     files.Write("text/german/all.txt",
                 "5040 Das Dorf\n5239 Orden: %1MEDAL%\n5240 Tag\n1272 %1M% min %2S% s\n");
+    if (isStrange)
+    {
+        files.Write("mine.lua", "");
+    }
     const TempAlias data("data", "test", files.path);
     MatchRun run(isStrange ? std::initializer_list<const char*>{"dev", "strange", "locale=german"}
                            : std::initializer_list<const char*>{"locale=english"});

@@ -39,7 +39,7 @@ void AddStates(ChecksumDetails& details, World& world)
     try
     {
         AddState(details, "scripts", 0,
-                 [&](Chunky& out) { world.GetSimManager().GetVesk()->WriteState(out); });
+                 [&](Chunky& out) { world.GetSimManager().GetVesk()->WriteComparedState(out); });
     }
     catch (const fs::StreamException& error)
     {

@@ -401,6 +401,25 @@ TEST(MissionScript, SavesTablesAsKeysAndCallsNoMetatables)
     EXPECT_EQ(loaded.Number("number"), 1) << loaded.errors;
 }
 
+// Dumps of two machines are compared, whose tables lie at other addresses.
+TEST(MissionScript, TwoMachinesWriteTheSame)
+{
+    const auto write = [](const char* before) {
+        Mission mission(before);
+        mission.vesk->GetState()->RunString("towns, seen, waste = {}, {}, nil "
+                                            "for i = 1, 20 do towns[i] = { i } seen[towns[i]] = i end "
+                                            "seen[pairs] = 1 seen[print] = 2 seen[next] = 3",
+                                            false);
+        std::vector<uint8_t> bytes;
+        RamStream stream(bytes);
+        Chunky out(stream);
+        mission.vesk->WriteComparedState(out);
+        return bytes;
+    };
+    EXPECT_EQ(write(""), write("waste = {} for i = 1, 999 do waste[i] = { i } end "
+                               "for i = 1, 999, 3 do waste[i] = nil end"));
+}
+
 TEST(MissionScript, TablesKeepTheirFunctionsWhereverTheyAre)
 {
     const char* const script = R"(

@@ -567,7 +567,7 @@ void Vesk::Save(Chunky& chunky)
         Warn("An event of the mission script is running: the saved game goes on without it");
     }
     mIsTooMuchToSave = true;
-    const size_t lost = WriteState(chunky);
+    const size_t lost = WriteState(chunky, false);
     mIsTooMuchToSave = false;
     if (lost > 0)
     {
@@ -575,7 +575,7 @@ void Vesk::Save(Chunky& chunky)
     }
 }
 
-size_t Vesk::WriteState(Chunky& chunky)
+size_t Vesk::WriteState(Chunky& chunky, bool isCompared)
 {
     lua_State* L = mState.GetLuaState();
     const LuaAllowance allowance(L);
@@ -584,7 +584,7 @@ size_t Vesk::WriteState(Chunky& chunky)
     size_t lost = 0;
     try
     {
-        lost = VeskState::Save(L, *this, GetRuleFunctions(), chunky);
+        lost = VeskState::Save(L, *this, GetRuleFunctions(), chunky, isCompared);
     }
     catch (const LuaBinding::Exception& error)
     {

@@ -101,8 +101,8 @@ public:
     void Save(Chunky&);
     void Load(Chunky&);
 
-    /// What Save writes, without a word about what can't be saved: answers how many functions of rules.
-    size_t WriteState(Chunky&);
+    /// What Save writes, for a comparison with other machines.
+    void WriteComparedState(Chunky& chunky) { WriteState(chunky, true); }
 
     /// Why the last Save failed: otherwise it was for the file's sake.
     bool IsTooMuchToSave() const { return mIsTooMuchToSave; }
@@ -120,6 +120,7 @@ private:
     void AddRule(const LuaConfig::RefFunction&, uint32_t period, bool once);
     void RemoveRule(const LuaConfig::RefFunction&);
     std::vector<LuaConfig::RefFunction> GetRuleFunctions() const;
+    size_t WriteState(Chunky&, bool isCompared); // answers how many functions of rules can't be saved
     void LoadOldState(Chunky&);
     struct VeskRule& LoadRule(Chunky&, const LuaConfig::RefFunction&);
     void ReportError(const char* text);

@@ -34,7 +34,8 @@ constexpr size_t MostKeys = 60000; // of a table that the files have made: luax_
 class Saver
 {
 public:
-    Saver(lua_State* L, Vesk& vesk, ByteStreamAdapter& out) : L(L), mVesk(vesk), mOut(out)
+    Saver(lua_State* L, Vesk& vesk, ByteStreamAdapter& out, bool isCompared)
+        : L(L), mVesk(vesk), mOut(out), mIsCompared(isCompared)
     {
         lua_newtable(L);
         mObjects = lua_gettop(L);
@@ -274,7 +275,7 @@ private:
                 Entry(table, key);
             }
         }
-        for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+        for (lua_pushnil(L); !mIsCompared && luax_next(L, table); lua_pop(L, 1))
         {
             if (!VeskKey::HasOrder(L, -2)) // no script can walk over these, so any order will do
             {
@@ -336,6 +337,7 @@ private:
     lua_State* L;
     Vesk& mVesk;
     ByteStreamAdapter& mOut;
+    bool mIsCompared;
     int mObjects;                 // on the stack: all tables and functions in the order of their numbers
     std::vector<uint32_t> mLists; // for each of them, how many entries it has as a list
     std::unordered_map<const void*, uint32_t> mNumbers, mVariables;
@@ -731,10 +733,10 @@ bool VeskState::PushPlainValue(lua_State* L, Vesk& vesk, ByteStreamAdapter& in, 
 }
 
 size_t VeskState::Save(lua_State* L, Vesk& vesk, const std::vector<LuaConfig::RefFunction>& rules,
-                       ByteStreamAdapter& out)
+                       ByteStreamAdapter& out, bool isCompared)
 {
     const LuaStackGuard guard(L);
-    Saver saver(L, vesk, out);
+    Saver saver(L, vesk, out, isCompared);
     const size_t lost = saver.Rules(rules);
     saver.Objects();
     return lost;

@@ -35,7 +35,10 @@ enum Tag : uint8_t
 constexpr size_t MaxSize = 64u << 20; // bytes in a saved game, and twice that in memory
 
 /// Answers how many of the functions can't be saved: those that a script has made of a text.
-size_t Save(lua_State*, Vesk&, const std::vector<LuaConfig::RefFunction>& rules, ByteStreamAdapter&);
+/// isCompared: with what another machine writes. Then it leaves out the entries whose keys are tables or
+/// functions, for these lie in another order there.
+size_t Save(lua_State*, Vesk&, const std::vector<LuaConfig::RefFunction>& rules, ByteStreamAdapter&,
+            bool isCompared);
 
 /// After the files have been loaded. Answers the rules' functions, empty where the files have none any more.
 std::vector<LuaConfig::RefFunction> Load(lua_State*, Vesk&, ByteStreamAdapter&);

@@ -9,7 +9,6 @@
 #include "match/PerformanceRecorder.h"
 #include "net/features/ChatInterface.h"
 #include "net/features/Queries.h"
-#include "ui/players/Whispers.h"
 
 namespace
 {
@@ -255,16 +254,9 @@ void GameSetupForm::OnChatEvent(const Net::ChatEvent& event)
         }
         FlashGameTab();
     }
-    else if (const auto* sent = event.As<Net::WhisperSentEvent>())
+    else if (const auto* sent = event.As<Net::WhisperSentEvent>(); sent && sent->success)
     {
-        if (sent->success)
-        {
-            mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
-        }
-        else
-        {
-            mChatHistory.AddMessage(GetWhisperFailureText(*sent));
-        }
+        mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
     }
     else if (const auto* received = event.As<Net::WhisperReceivedEvent>())
     {

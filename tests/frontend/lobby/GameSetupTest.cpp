@@ -312,8 +312,11 @@ TEST_F(GameSetup, OneCanTalkToAPlayerOfTheSameName)
     ChooseForSeat(0, 558000); // whisper
     const std::u16string whisper = UI::EditText(Setup, "txtChatEntry").GetText();
     EXPECT_TRUE(whisper.starts_with(u"/whisper " + Lobby::GetLocalUser().name));
+    const UI::CustomListBox lines(Setup, "clbChatHistory");
+    const int count = lines.GetItemCount();
     Say(whisper + u"hello");
     EXPECT_NE(GetLastLine(), Text(557002)) << "not himself";
+    EXPECT_EQ(lines.GetItemCount(), count + 1) << "that there is no service to bring it";
     Say(u"/whisper " + Lobby::GetLocalPlayer().name + u" hello");
     EXPECT_EQ(GetLastLine(), Text(557002));
 }

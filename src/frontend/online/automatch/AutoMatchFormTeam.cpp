@@ -10,7 +10,6 @@
 #include "kits/calc/Text.h"
 #include "match/PerformanceRecorder.h"
 #include "net/features/InvitationInterface.h"
-#include "ui/players/Whispers.h"
 
 namespace
 {
@@ -478,16 +477,9 @@ void AutoMatchForm::OnChatEvent(const Net::ChatEvent& event)
     {
         return;
     }
-    if (const auto* sent = event.As<Net::WhisperSentEvent>())
+    if (const auto* sent = event.As<Net::WhisperSentEvent>(); sent && sent->success)
     {
-        if (sent->success)
-        {
-            mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
-        }
-        else
-        {
-            mChatHistory.AddMessage(GetWhisperFailureText(*sent));
-        }
+        mChatHistory.AddChatEntry(sent->line.text, sent->line.name, ChatHistoryPanel::WhisperSent);
     }
     else if (const auto* received = event.As<Net::WhisperReceivedEvent>())
     {

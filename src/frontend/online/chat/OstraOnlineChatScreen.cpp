@@ -428,6 +428,7 @@ void OstraOnlineChatScreen::OnMemberCameOrWent(int textId, const std::u16string&
 
 // What friends do -------------------------------------------------------------------------------------------
 
+/// In all chats of the menus, so none of the others tells of it.
 void OstraOnlineChatScreen::PostSystemMessage(const LocString& text)
 {
     for (const char* name : {Name, "OnlineGameSetup", "AutoMatch"})

@@ -98,7 +98,7 @@ void NISRecorder::AddEntities(std::span<Entity* const> entities)
             continue;
         }
         auto& notes = FindOrAddTrack(*visual).notes;
-        notes.emplace_back("ebpname", entity->GetBlueprintName());
+        notes = {{"ebpname", entity->GetBlueprintName()}}; // scripts may add it again and again
         if (const Squad* squad = entity->GetSquad())
         {
             notes.emplace_back("sbpname", squad->GetBlueprintName());

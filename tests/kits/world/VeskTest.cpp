@@ -1,6 +1,7 @@
 #include <ctime>
 
 #include <gtest/gtest.h>
+#include <lua.hpp>
 
 #include "TestMatch.h"
 #include "kits/fault/TestLog.h"
@@ -641,6 +642,9 @@ TEST(MissionScript, AMutatedStateIsRefusedOrRuns)
     {
         std::vector<uint8_t> damaged = mutator.Mutate(bytes, 20);
         Mission victim(script);
+        lua_State* L = victim.vesk->GetState()->GetLuaState();
+        lua_gc(L, LUA_GCSETPAUSE, 0); // it collects all the time: whole rounds, or small steps
+        lua_gc(L, LUA_GCSETSTEPMUL, mutator.Pick(2) ? 0 : 50);
         RamStream stream(damaged);
         Chunky in(stream);
         try

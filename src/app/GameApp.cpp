@@ -213,7 +213,8 @@ bool GameApp::IsUnattended(float seconds) const
     Console* console = Console::Get();
     return Plat::Options::Exist("Init") && !mIsScriptDone && !(console && console->GetTimers().IsAnyLeft()) &&
            (Plat::Options::Exist("noappwindow") ||
-            std::min({seconds, mData->keyboardIdleTime, mData->mouseIdleTime}) > patience);
+            (!mData->hasPlayerActed &&
+             std::min({seconds, mData->keyboardIdleTime, mData->mouseIdleTime}) > patience));
 }
 
 bool GameApp::SleepWhenInactive()

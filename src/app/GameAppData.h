@@ -114,6 +114,7 @@ struct GameAppData
     FilePathLogger* fileLogger = nullptr; // with the option "filelog"
     bool lastFrameActive = false;
     float keyboardIdleTime = 0, mouseIdleTime = 0; // seconds since the last event
+    bool hasPlayerActed = false;                   // has pressed a key or a button
 
     std::unique_ptr<FrameStatistics> statistics;
     bool showPerformance = false; // how smoothly the match runs, as debug text

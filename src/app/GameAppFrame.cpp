@@ -262,6 +262,7 @@ bool GameApp::OnInput(const Plat::InputEvent& event, bool taken)
 {
     constexpr int keyboard = 1;
     (event.device == keyboard ? mData->keyboardIdleTime : mData->mouseIdleTime) = 0;
+    mData->hasPlayerActed |= event.type == Plat::InputEvent::Press;
 
     if (event.key == Plat::Key_F4 && Plat::Input::IsKeyPressed(Plat::Key_Alt))
     {

@@ -98,7 +98,7 @@ public:
     virtual bool IsPerformanceTest() const = 0;
 
     /// Nobody will go on with a match that has stood still for so long. A script has started it, the console
-    /// has no timers, and there is no window, or nobody has touched keyboard or mouse since.
+    /// has no timers, and there is no window, or nobody has played in it.
     virtual bool IsUnattended(float seconds) const = 0;
 
     /// Settings of the current player profile; null without one. They are saved with the profile.

@@ -77,6 +77,14 @@ TEST(ScriptedFrontEnd, GivesWayToTheMenusAfterAMatchInAWindow)
     script.Begin(FrontEnd::AfterMatch, {});
     run->app->RequestTransition(GameApp::NoTransition);
 
+    GameAppData& app = *GameAppData::Get();
+    app.keyboardIdleTime = app.mouseIdleTime = 1000;
+    EXPECT_TRUE(run->app->IsUnattended(31));
+    app.hasPlayerActed = true;
+    EXPECT_FALSE(run->app->IsUnattended(31));
+    script.ShowMatchFailure(u"line 3");
+    EXPECT_TRUE(run->log.Contains("line 3"));
+
     run->RunFrame();
     ASSERT_TRUE(run->app->IsRestartRequested());
     run->app->StopRun();

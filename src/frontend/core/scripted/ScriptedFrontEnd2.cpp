@@ -6,7 +6,9 @@
 #include "frontend/core/FEHelpers.h"
 #include "kits/fault/Crash.h"
 #include "kits/host/Options.h"
+#include "kits/host/Window.h"
 #include "kits/pack/ModInterface.h"
+#include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
 #include "world/WorldManager.h"
 
@@ -146,13 +148,24 @@ void ScriptedFrontEnd2::ShowStartFailure(int32_t reason)
     if (reason == GameInfo::LoadFailed) // for all others the begin has asked for the exit
     {
         dbTimeStampedTracefAux("SFE -- the match on '%s' can't be loaded", GetInfo().scenario.baseName);
-        RequestExit(MatchFailed);
+        EndAfterFailure(FEHelpers::GetSetupErrorText(reason).str());
     }
 }
 
 void ScriptedFrontEnd2::ShowMatchFailure(const std::u16string& text)
 {
     dbTimeStampedTracefAux("SFE -- an error has ended the match: %s", text);
+    EndAfterFailure(text);
+}
+
+void ScriptedFrontEnd2::EndAfterFailure(const std::u16string& text)
+{
+    constexpr int title = 1758;
+    if (const GameAppData& app = *GameAppData::Get(); app.hasPlayerActed && app.keepRunning)
+    {
+        Plat::Window::ShowMessage(Localizer::GetString(title), text); // the menus follow
+        return;
+    }
     RequestExit(MatchFailed);
 }
 

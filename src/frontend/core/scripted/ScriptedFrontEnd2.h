@@ -78,6 +78,9 @@ private:
 
     void RequestExit(int exitCode);
 
+    /// Who has played in the window reads why, and goes on; else the program ends.
+    void EndAfterFailure(const std::u16string& text);
+
     /// When neither the match nor its scripts have asked for anything else.
     void GoOnAfterMatch();
 

@@ -47,6 +47,12 @@ Flat::Vec FindHeading(const std::vector<Marcher>& marchers, Flat::Vec goal)
     return Flat::Normalised(Flat::Length(way) > TurnDistance ? way : front, {0, 1});
 }
 
+size_t GetColumns(size_t count)
+{
+    const auto wide = size_t(std::ceil(std::sqrt(2 * float(count))));
+    return std::min(count, std::max<size_t>(4, wide));
+}
+
 /// Rows from front to back, the first one at the goal, on ground to which a way leads.
 class Rows
 {
@@ -54,8 +60,7 @@ public:
     Rows(World& world, Flat::Vec goal, Flat::Vec heading, size_t count)
         : mPaths(world.GetPathMap()), mGoal(goal), mHeading(heading)
     {
-        const auto wide = size_t(std::ceil(std::sqrt(2 * float(count))));
-        mColumns = std::min(count, std::max<size_t>(4, wide));
+        mColumns = GetColumns(count);
         mLastRow = 4 * (count / mColumns + 1);
     }
 
@@ -129,6 +134,11 @@ std::optional<OrderedGroup> OrderedGroup::Of(Entity& entity)
         return {};
     }
     return OrderedGroup{&entity.GetController()->GetOrders(), &entity, ::GetSpeed(&entity)};
+}
+
+float GetDepthOfRows(size_t count)
+{
+    return count > 0 ? Room * std::ceil(float(count) / float(GetColumns(count))) : 0;
 }
 
 void SendTogether(World& world, const std::vector<OrderedGroup>& groups, Order::Kind kind,

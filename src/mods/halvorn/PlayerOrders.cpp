@@ -1,7 +1,11 @@
 #include "mods/halvorn/PlayerOrders.h"
 
 #include "kits/vault/ByteStream.h"
+#include "kits/world/Flat.h"
+#include "kits/world/GroupOrders.h"
 #include "kits/world/Player.h"
+#include "kits/world/Squad.h"
+#include "mods/halvorn/Outlook.h"
 
 namespace Halvorn
 {
@@ -52,14 +56,37 @@ void PlayerOrders::Send(StandardCommand type, std::vector<WorldCommandReceiver*>
     }
 }
 
+/// The simulation lets the squads of one command stop side by side. Those of the next one stop behind them.
+void PlayerOrders::SendToPlace(StandardCommand type, std::vector<Squad*> squads, Math::Vector2f place,
+                               bool append)
+{
+    if (squads.size() > MaxReceivers)
+    {
+        std::ranges::stable_sort(squads, std::less(), [place](const Squad* squad) {
+            return Flat::Distance(PlaceOf(squad), place);
+        });
+    }
+    for (size_t first = 0; first < squads.size(); first += MaxReceivers)
+    {
+        const auto begin = squads.begin() + long(first);
+        const auto end = squads.begin() + long(std::min(first + MaxReceivers, squads.size()));
+        Send(type, {begin, end}, Write(place), append);
+        if (end != squads.end())
+        {
+            const Flat::Vec back = Flat::Normalised(Flat::Sub(PlaceOf(*end), place), {0, -1});
+            place = Flat::Add(place, Flat::Scale(back, GetDepthOfRows(MaxReceivers)));
+        }
+    }
+}
+
 void PlayerOrders::Move(const std::vector<Squad*>& squads, Math::Vector2f place, bool append)
 {
-    Send(StandardCommand::Move, GetReceivers(squads), Write(place), append);
+    SendToPlace(StandardCommand::Move, squads, place, append);
 }
 
 void PlayerOrders::AttackMove(const std::vector<Squad*>& squads, Math::Vector2f place, bool append)
 {
-    Send(StandardCommand::AttackMove, GetReceivers(squads), Write(place), append);
+    SendToPlace(StandardCommand::AttackMove, squads, place, append);
 }
 
 void PlayerOrders::Attack(const std::vector<Squad*>& squads, const Entity& target, bool append)

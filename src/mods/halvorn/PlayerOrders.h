@@ -25,6 +25,7 @@ public:
     void SetRallyPoint(Entity& building, Math::Vector2f place);
 
 private:
+    void SendToPlace(StandardCommand, std::vector<Squad*>, Math::Vector2f place, bool append);
     void Send(StandardCommand, std::vector<WorldCommandReceiver*>, const std::vector<uint8_t>& data,
               bool append);
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "TestSkirmish.h"
+#include "kits/world/Flat.h"
 #include "mods/halvorn/CommandPacer.h"
 #include "mods/halvorn/PlayerOrders.h"
 
@@ -60,4 +61,31 @@ TEST(CommandPacer, KeepsForLaterWhatOneFrameCantCarry)
     PlayerOrders(pacer, player).Stop(alive);
     run(20);
     EXPECT_LE(target.counts.size(), 4u) << "what waits gives way to a new order";
+}
+
+TEST(PlayerOrders, ManySquadsThatAreSentToOnePlaceStandSideBySide)
+{
+    Skirmish match({.hasComputers = false});
+    match.Begin();
+    Player& player = *match.GetPlayer(0);
+    for (int i = 0; i < 150; ++i)
+    {
+        match.world->SpawnSquad(TestMatch::Group("sbps\\halvorn\\tank"), &player, {-100, -100});
+    }
+    const std::vector<Squad*> all(player.GetSquads().begin(), player.GetSquads().end());
+    PlayerOrders(match.commands, player).Move(all, {-30, -30});
+    match.Run(10);
+
+    std::vector<Flat::Vec> places;
+    int shared = 0;
+    for (const Squad* squad : all)
+    {
+        const std::vector<Order>& orders = squad->GetController()->GetOrders().GetAll();
+        ASSERT_FALSE(orders.empty());
+        constexpr float nearby = 3; // metres
+        shared += std::ranges::any_of(
+            places, [&](Flat::Vec place) { return Flat::Distance(place, orders[0].place) < nearby; });
+        places.push_back(orders[0].place);
+    }
+    EXPECT_LE(shared, 10);
 }

@@ -15,6 +15,7 @@
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
 #include "match/setup/GameInfo.h"
+#include "match/setup/MatchEnd.h"
 
 PauseDialog::PauseDialog(GameUI& ui, bool isTutorial)
     : MatchDialog(ui, isTutorial ? "Tutorial_Menu" : "pause_menu"), mIsTutorial(isTutorial)
@@ -139,7 +140,8 @@ void PauseDialog::Continue()
 bool PauseDialog::IsProgressUnsaved() const
 {
     const GameObj& match = mUI.GetMatch();
-    return (match.IsSkirmish() || (match.IsCampaign() && !mIsTutorial)) && !match.IsMatchOver();
+    const bool isDecided = match.IsMatchOver() || match.GetEnd().won; // a mission may still show how it ends
+    return !isDecided && (match.IsSkirmish() || (match.IsCampaign() && !mIsTutorial));
 }
 
 void PauseDialog::AskToQuit()

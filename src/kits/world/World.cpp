@@ -621,6 +621,9 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
         return nullptr;
     }
     const SquadBag& bag = group->QueryBag<SquadBag>();
+    // Not by the squad's number: the first squads would stand alike in each match, and one of them be ahead.
+    const RandomScope random(*this);
+    const uint32_t kind = mSimManager.mRandom.Range(SlotKinds);
     size_t index = 0, total = 0;
     for (const auto& member : bag.members)
     {
@@ -632,8 +635,8 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
         for (int i = 0; i < count; ++i, ++index)
         {
             const MoveBag* move = blueprint ? blueprint->FindBag<MoveBag>() : nullptr;
-            const Flat::Vec slot = FindSlot(*mPaths, squad->GetID(), index, total, bag.spacing, place,
-                                            direction, move && move->canSwim);
+            const Flat::Vec slot =
+                FindSlot(*mPaths, kind, index, total, bag.spacing, place, direction, move && move->canSwim);
             squad->AddEntity(SpawnEntity(blueprint, owner, Flat::Add(place, slot), direction));
         }
     }

@@ -123,6 +123,18 @@ TEST(Battle, NobodyIsInRangeFirst)
     }
 }
 
+// Or the same side would be ahead in each match.
+TEST(Battle, FirstSquadsStandInNoFixedWay)
+{
+    std::set<float> places; // of the second man
+    for (uint32_t seed = 1; seed <= 20; ++seed)
+    {
+        Match match(nullptr, seed);
+        places.insert(match.AddSquad("sbps\\rifles", 0, 0, 0)->GetEntities()[1]->GetPosition().z);
+    }
+    EXPECT_GT(places.size(), 2u);
+}
+
 // Peers have other memory addresses, visuals or none, and ground of another kind.
 TEST(Battle, EveryPeerComputesTheSame)
 {
@@ -156,7 +168,7 @@ TEST(Battle, EveryPeerComputesTheSame)
 
     // The sum of the last frame is the same in every build. A change of the rules changes it; a new compiler
     // or another optimisation level must not.
-    EXPECT_EQ(first.back(), 32355318u);
+    EXPECT_EQ(first.back(), 3912977145u);
 }
 
 TEST(Battle, ALoadedGameGoesOnAsTheSavedOne)

@@ -396,7 +396,7 @@ TEST(Post, WhoWasDrawnAwayGoesBack)
         march.RunSeconds(30);
         loaded.RunSeconds(30);
         EXPECT_TRUE(march.GetPlayer(1)->GetSquads().empty());
-        EXPECT_LT(Flat::Distance(PlaceOf(men), post), 3) << orders.size() << " orders";
+        EXPECT_LT(Flat::Distance(PlaceOf(men), post), 4) << orders.size() << " orders"; // they have turned
         EXPECT_EQ(loaded.GetChecksum(), march.GetChecksum());
     }
 }

@@ -8,8 +8,8 @@
 #include "kits/calc/Hash.h"
 #include "kits/fault/Assert.h"
 
-// As Lua 5.1 lays them out. All builds of a machine are linked with the same archive of Lua, so the asserts of
-// the tests speak for the one that players get, too.
+// As Lua 5.1 lays them out. All builds of a machine are linked with the same archive of Lua, so the asserts
+// of the tests speak for the one that players get, too.
 static_assert(LUA_VERSION_NUM == 501);
 
 struct LuaClosures::Code

@@ -47,6 +47,7 @@ void GameApp::SetFrontEnds(std::unique_ptr<FrontEndFactory> menus, std::unique_p
 
 int GameApp::Init()
 {
+    AssertMainThread();
     mData->statistics = std::make_unique<FrameStatistics>();
     mData->netStats = std::make_unique<NetStats>();
     if (!InitGlobal())
@@ -80,6 +81,7 @@ bool GameApp::InitGlobal()
 
 int GameApp::Shutdown()
 {
+    AssertMainThread();
     AddLogComment("[APP STOP]");
     mData->globalInit.Unload();
     mData->netStats.reset();
@@ -313,6 +315,7 @@ void GameApp::SaveProfile()
 
 bool GameApp::SaveSettings()
 {
+    AssertMainThread();
     return StartupSteps::SaveSettings();
 }
 

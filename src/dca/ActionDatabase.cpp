@@ -2,6 +2,7 @@
 
 #include "dca/Context.h"
 #include "dca/KeyText.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/vault/Path.h"
@@ -66,6 +67,7 @@ ActionDatabase* ActionDatabase::Instance()
 
 void ActionDatabase::LoadFolder()
 {
+    AssertMainThread();
     ActionContainer loaded;
     for (const std::string& path : FilePath::FindFiles(mFolder + "*" + extension, true, 2))
     {
@@ -85,6 +87,7 @@ void ActionDatabase::LoadFolder()
 
 void ActionDatabase::Reload()
 {
+    AssertMainThread();
     LoadFolder();
 }
 

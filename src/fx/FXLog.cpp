@@ -4,6 +4,7 @@
 #include "fx/render/FXRenderType.h"
 #include "kits/calc/Geometry.h"
 #include "kits/core/LogFile.h"
+#include "kits/fault/Assert.h"
 #include "kits/host/Crt.h"
 
 namespace
@@ -69,6 +70,7 @@ void FXLog::CountDisplay(const FXObject& object)
 
 void FXLog::BeginFrame()
 {
+    AssertMainThread();
     for (auto& [name, record] : mRecords)
     {
         record.frame = {};

@@ -88,6 +88,7 @@ private:
 
 bool FXManager::Initialize()
 {
+    AssertMainThread();
     Assert(!sInstance);
     RegisterEffectClasses();
     sInstance = new FXManager;
@@ -101,6 +102,7 @@ bool FXManager::Initialize()
 
 void FXManager::ShutDown()
 {
+    AssertMainThread();
     delete sInstance; // live effects look for it as they go
     sInstance = nullptr;
 }
@@ -210,6 +212,7 @@ FXBase* FXManager::TypeGetPrepared(std::string_view name)
 
 FXBase* FXManager::TypeLoad(std::string_view name)
 {
+    AssertMainThread();
     const std::string normal = NormalizeEffectName(name);
     const bool hasFailedBefore = mUnloadable.contains(normal);
     FXBase* type = LoadType(normal);
@@ -319,7 +322,7 @@ uint8_t FXManager::ChooseLod(const Math::Vector3f& position) const
 
 FXHandle FXManager::Spawn(std::string_view name, const Math::Matrix43f& transform)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     auto* type = mIsSpawningEnabled ? dynamic_cast<FXType*>(TypeGetPrepared(name)) : nullptr;
     if (!type)
     {
@@ -390,6 +393,7 @@ float FXManager::CreateTextures()
 
 void FXManager::BeginFrame()
 {
+    AssertMainThread();
     if (mLog)
     {
         mLog->BeginFrame();

@@ -6,6 +6,7 @@
 #include "gamemap/MapPainter.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Window.h"
 #include "kits/panel/ScreenManager.h"
@@ -426,6 +427,7 @@ void GameMap::FillGrid(CV colour)
 
 void GameMap::Render()
 {
+    AssertMainThread();
     UpdateTransform(); // the window may have another shape by now
     if (!sp::Device::Instance() || mHalf.x <= 0 || mHalf.y <= 0)
     {

@@ -80,6 +80,7 @@ GameObj* GameObj::Get()
 void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchronization,
                            std::unique_ptr<MatchPeers> peers)
 {
+    AssertMainThread();
     ShutdownGameObj(true);
     Data& match = *mData;
     LogStart(match.info);
@@ -271,7 +272,7 @@ void GameObj::BeginMission()
 
 int GameObj::Update(bool isWindowActive, float seconds)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     Data& match = *mData;
     if (!match.isRunning)
     {
@@ -448,6 +449,7 @@ void GameObj::EndCampaignMission(bool keepCampaign)
 
 void GameObj::ShutdownGameObj(bool keepCampaign)
 {
+    AssertMainThread();
     Data& match = *mData;
     if (!match.isRunning)
     {

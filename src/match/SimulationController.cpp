@@ -1,5 +1,6 @@
 #include "match/SimulationController.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/host/Time.h"
@@ -83,6 +84,7 @@ SimulationController::~SimulationController()
 
 void SimulationController::QueueCommand(WorldCommand* given)
 {
+    AssertMainThread();
     const std::unique_ptr<WorldCommand> command(given);
     World* world = World::Current();
     if (!world || !command)
@@ -179,6 +181,7 @@ bool SimulationController::GenerateSyncCmd()
 
 bool SimulationController::Update(float seconds)
 {
+    AssertMainThread();
     if (!mIsInitialChecksumSent)
     {
         SubmitChecksum();

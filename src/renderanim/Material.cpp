@@ -7,6 +7,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/draw/Texture.h"
+#include "kits/fault/Assert.h"
 #include "renderanim/ChannelNames.h"
 #include "renderanim/texture/TextureSet.h"
 
@@ -87,6 +88,7 @@ Dictionary::Key Material::GetPoseKey(const sp::Shader::Param& parameter) const
 
 bool Material::SetShader(const char* name)
 {
+    AssertMainThread();
     if (!mShader.SetShaderName(name))
     {
         return false;
@@ -225,6 +227,7 @@ void Material::WriteChannelDefaults(RunTimeStruct::Buffer& pose) const
 void Material::FillParameterBuffer(const RunTimeStruct::Buffer& pose, RunTimeStruct::Buffer& draw,
                                    bool withConstants) const
 {
+    AssertMainThread();
     Fill(&pose, draw, withConstants);
 }
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "kits/fault/Assert.h"
 #include "simvis/VisBehaviour.h"
 
 void AnimatorUpdateContext::Add(VisBehaviour* behaviour)
 {
+    AssertMainThread();
     // What one entity sends in a frame comes in a row.
     for (std::vector<VisBehaviour*>* list : {&mPending, &mFollowing})
     {
@@ -18,6 +20,7 @@ void AnimatorUpdateContext::Add(VisBehaviour* behaviour)
 
 void AnimatorUpdateContext::Remove(VisBehaviour* behaviour)
 {
+    AssertMainThread();
     std::erase(mPending, behaviour);
     std::erase(mFollowing, behaviour);
     std::ranges::replace(mCommitting, behaviour, nullptr);
@@ -25,6 +28,7 @@ void AnimatorUpdateContext::Remove(VisBehaviour* behaviour)
 
 void AnimatorUpdateContext::CommitPending()
 {
+    AssertMainThread();
     mCommitting.swap(mPending);
     std::ranges::sort(mCommitting);
     mCommitting.erase(std::unique(mCommitting.begin(), mCommitting.end()), mCommitting.end());

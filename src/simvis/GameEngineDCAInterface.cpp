@@ -2,6 +2,7 @@
 
 #include "dca/CommandDatabase.h"
 #include "dca/KeyText.h"
+#include "kits/fault/Assert.h"
 #include "renderanim/model/RenderModel.h"
 #include "simvis/blueprint/AnimatorBlueprint.h"
 
@@ -18,6 +19,7 @@ const dca::DataBP* FindDefinition(const char* name)
 
 void GameEngineDCAInterface::SetCommandDisabled(const char* command, bool isDisabled)
 {
+    AssertMainThread();
     if (const dca::CommandBPDatabase* database = dca::CommandBPDatabase::Instance(); database && command)
     {
         database->SetFunctionSuppressed(command, isDisabled);

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "kits/core/LogFile.h"
+#include "kits/fault/Assert.h"
 #include "kits/host/Crt.h"
 #include "physics/game/GameWorld.h"
 #include "simvis/VisualPhysics.h"
@@ -66,6 +67,7 @@ void MaterialManager::SetTerrain(const Dirt::TerrainMaterial* source, SimTerrain
 
 int MaterialManager::AddMaterial(dca::Key material)
 {
+    AssertMainThread();
     if (material != dca::Key::INVALID && FindMaterial(material) < 0)
     {
         mMaterials.push_back(material);
@@ -100,6 +102,7 @@ void MaterialManager::GetTerrainMaterialAt(dca::Key& out, const Math::Vector3f& 
 
 void MaterialManager::UpdateWeatherEffects(TerrainAnimatorInterface& animator)
 {
+    AssertMainThread();
     if (!weather || !mTerrainSource || !mTerrain)
     {
         return;

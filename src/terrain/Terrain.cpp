@@ -6,6 +6,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "scene/weather/RainSplashes.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/OverlayTextureInterface.h"
@@ -74,6 +75,7 @@ std::unique_ptr<Terrain> Terrain::Create(uint32_t vertsX, uint32_t vertsY, float
 
 void Terrain::Init()
 {
+    AssertMainThread();
     if (!mParts.heightManager)
     {
         mParts.heightManager = std::make_unique<HeightManager>(mParts.layout, mParts.chunkHeightBounds);
@@ -483,6 +485,7 @@ const TextureInterface* Terrain::GetPaint()
 
 void Terrain::Render(const Viz::View& view)
 {
+    AssertMainThread();
     LiftSurfaceClients();
     if (!sp::Device::Instance())
     {

@@ -6,6 +6,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "renderanim/texture/TextureSet.h"
 
@@ -83,6 +84,7 @@ WaterSurfaceSettings::~WaterSurfaceSettings()
 bool WaterSurfaceSettings::SetTexture(const Slot& slot, const char* name, std::string& storedName,
                                       Inv::ResourceRef& texture)
 {
+    AssertMainThread();
     const std::string wanted = name; // may be the stored one
     storedName.clear();
     const bool isFound = !wanted.empty() && ra::LoadTextureSet(wanted.c_str(), texture);
@@ -167,6 +169,7 @@ void WaterSurfaceSettings::SetScreenRect(const MathPrim::Rect2f& rect)
 
 void WaterSurfaceSettings::Update(float seconds, float windAngle, float windSpeed)
 {
+    AssertMainThread();
     const float angle = windAngle * (Math::Pi / 180), lastAngle = mLastWindAngle * (Math::Pi / 180);
     const float sine = std::sin(angle), cosine = std::cos(angle);
     const float distance = mLook.surfaceSpeed * windSpeed * seconds;

@@ -148,6 +148,7 @@ void FontDB::RegisterFactory(std::unique_ptr<FontTypefaceFactory> factory)
 
 bool FontDB::LoadAll()
 {
+    AssertMainThread();
     const FileSet files = FilePath::FindFiles("Data:Font/*.fnt", false, FilesOnly);
     for (const std::string& path : files)
     {
@@ -194,6 +195,7 @@ bool FontDB::LoadFontFile(const char* path)
 
 void FontDB::ReloadAll()
 {
+    AssertMainThread();
     std::vector<std::string> paths;
     for (const Inv::ResourceRef& typeface : mTypefaces)
     {
@@ -224,7 +226,7 @@ FontTypeface* FontDB::FindTypeface(std::string_view name) const
 
 TextCache::Entry* FontDB::LayOut(std::u16string_view text, const TextLayoutStyle& style)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     const Inv::ResourceRef typeface = FindResource(style.fontName);
     return typeface ? &mTexts.Find(text, style, typeface, mPixelWidth, mPixelHeight) : nullptr;
 }

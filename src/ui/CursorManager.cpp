@@ -2,6 +2,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/core/DataFile.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Path.h"
@@ -68,6 +69,7 @@ CursorManager::~CursorManager()
 
 bool CursorManager::Load(std::vector<CursorListEntry>& entries)
 {
+    AssertMainThread();
     entries.clear();
     DataFile file(ListFile);
     if (!file.IsLoaded() || !file.TableExists("cursorlist"))
@@ -151,6 +153,7 @@ bool CursorManager::ReplaceCursor(const char* name, int32_t hotspotX, int32_t ho
 
 bool CursorManager::SetCursor(const char* name)
 {
+    AssertMainThread();
     const size_t place = name ? FindPlace(name) : mCursors.size();
     if (place == mCursors.size() || !StrEqualNoCase(mCursors[place].name, name))
     {

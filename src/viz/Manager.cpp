@@ -192,7 +192,8 @@ Object* Manager::Adopt(Factory* factory, int index, Object* object)
 
 void Manager::AddObject(Factory* factory, int index, Object* object)
 {
-    Assert(Fault::IsMainThread() && !ra::IsParallelUpdate());
+    AssertMainThread();
+    Assert(!ra::IsParallelUpdate());
     Assert(factory && object && !GetRecord(index).object);
     Slot& slot = mSlots[size_t(index)];
     slot.record.object = object;
@@ -283,7 +284,8 @@ void Manager::DestroyAllObjects()
 
 void Manager::Flush()
 {
-    Assert(Fault::IsMainThread() && !ra::IsParallelUpdate());
+    AssertMainThread();
+    Assert(!ra::IsParallelUpdate());
     // what dies may take others along
     for (;;)
     {
@@ -545,7 +547,8 @@ void Manager::SetAggressiveCulling(bool isAggressive)
 
 void Manager::Traverse(float seconds)
 {
-    Assert(Fault::IsMainThread() && !ra::IsParallelUpdate());
+    AssertMainThread();
+    Assert(!ra::IsParallelUpdate());
     Flush();
     TellObservers([seconds](Observer& observer) { observer.Update(seconds); });
     Update(seconds);

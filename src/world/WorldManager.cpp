@@ -1,5 +1,6 @@
 #include "world/WorldManager.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/host/Options.h"
@@ -89,6 +90,7 @@ WorldManager::~WorldManager()
 
 void WorldManager::LoadScenarioPacks()
 {
+    AssertMainThread();
     int number = 0;
     for (const ScenarioPackEntry& entry : ModInterface::i()->GetScenarioPackList())
     {
@@ -157,6 +159,7 @@ void WorldManager::ScanScenarios(const std::string& folder, ScenarioDesc::Scenar
 void WorldManager::AddScenarioFiles(const std::string& folder, ScenarioDesc::ScenarioType type,
                                     DescList& list) const
 {
+    AssertMainThread();
     const bool withTestMaps = Plat::Options::Exist("testmaps");
     for (const std::string& file : FilePath::FindFiles(folder + "*.sgb", true, 2))
     {

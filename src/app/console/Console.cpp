@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Text.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/host/System.h"
@@ -210,6 +211,7 @@ std::string Console::GetPrompt() const
 
 bool Console::Execute(std::string_view command, bool inGlobalState)
 {
+    AssertMainThread();
     const bool isGlobal = inGlobalState || mState == GlobalState;
     LuaConfig* state = isGlobal ? GlobalLua::GetState() : mStateKeys[size_t(mState)].state;
     lua_State* L = state->GetLuaState();
@@ -275,6 +277,7 @@ void Console::RemoveStateKeys(const LuaConfig* state)
 
 Console::Handled Console::HandleInput(const InputEvent& event, bool taken)
 {
+    AssertMainThread();
     const char32_t skipped = std::exchange(mLetterOfOwnKey, 0);
     if (event.type == InputEvent::Character && event.character == skipped)
     {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/core/DebugRender.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/script/LuaState.h"
@@ -96,6 +97,7 @@ void LuaWatcher::OnVeskShutdown()
 
 void LuaWatcher::Update()
 {
+    AssertMainThread();
     if (WatchedState* watched = mIsActive && !mSelected.empty() ? Find(mSelected) : nullptr)
     {
         Refresh(*watched);

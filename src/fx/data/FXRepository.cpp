@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 
 namespace
@@ -25,6 +26,7 @@ void FXRepository::Release(Dictionary::Key classKey)
 
 FXPtr<FXBase> FXRepository::CreateClass(FXBase* parent, Dictionary::Key name, Dictionary::Key classKey)
 {
+    AssertMainThread();
     const auto found = GetClassRecords().find(classKey);
     if (found == GetClassRecords().end())
     {

@@ -5,6 +5,7 @@
 #include "fx/render/FXRender.h"
 #include "fx/render/FXShader.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "renderanim/texture/TextureSet.h"
@@ -70,6 +71,7 @@ void FXDisplacementPass::EmptyQueue()
 
 void FXDisplacementPass::Render(const MathPrim::Camera& camera)
 {
+    AssertMainThread();
     std::erase(mQueue, nullptr);
     if (FXRender* renderer = FXRender::Instance(); renderer && mIsAllowed && mFidelity > 1 && !mQueue.empty())
     {

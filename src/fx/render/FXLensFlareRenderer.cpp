@@ -4,6 +4,7 @@
 #include "kits/calc/Camera.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/OcclusionQuery.h"
+#include "kits/fault/Assert.h"
 
 void FXLensFlareRenderer::Create()
 {
@@ -51,6 +52,7 @@ void FXLensFlareRenderer::ReleaseLater(std::unique_ptr<sp::OcclusionQuery> query
 
 void FXLensFlareRenderer::Render(const MathPrim::Camera& camera)
 {
+    AssertMainThread();
     for (std::unique_ptr<sp::OcclusionQuery> query; mReleased.Pop(query);)
     {
         query.reset();

@@ -109,6 +109,7 @@ void FXRender::CreateBuffers()
 
 void FXRender::SetShader(FXShader* shader)
 {
+    AssertMainThread();
     if (shader && mShader && (shader == mShader || (shader->IsShareable() && mShader->IsShareable())))
     {
         return;
@@ -171,6 +172,7 @@ void FXRender::Flush()
 
 void FXRender::EndBatch()
 {
+    AssertMainThread();
     SetShader(nullptr);
     EndTechnique();
 }

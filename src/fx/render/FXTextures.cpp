@@ -55,6 +55,7 @@ ra::TexturePack* FXTextures::GetPack()
 
 int FXTextures::AddTexture(const std::string& path, uint32_t priority)
 {
+    AssertMainThread();
     static const bool loadsAtOnce = Plat::Options::Exist("fxloadimmediate");
     const int index = mPack ? mPack->AddTexture(path.c_str(), priority, loadsAtOnce) : -1;
     mHasLoadError = mHasLoadError || index < 0;

@@ -2,6 +2,7 @@
 
 #include "kits/core/DebugRender.h"
 #include "kits/core/LogFile.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Format.h"
 
 #include <algorithm>
@@ -196,6 +197,7 @@ bool StatGraph::IsVisible()
 
 void StatGraph::Register(Sink* sink)
 {
+    AssertMainThread();
     Unregister(sink);
     TheGraph().sinks.push_back(sink);
 }
@@ -207,6 +209,7 @@ void StatGraph::Unregister(Sink* sink)
 
 void StatGraph::Update()
 {
+    AssertMainThread();
     Graph& graph = TheGraph();
     {
         std::lock_guard lock(graph.mutex);

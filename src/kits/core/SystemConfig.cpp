@@ -1,5 +1,6 @@
 #include "kits/core/SystemConfig.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -193,6 +194,7 @@ uint32_t GetStartValue(std::string_view name)
 
 void SystemConfig::Initialize()
 {
+    AssertMainThread();
     if (!TheStore())
     {
         TheStore() = std::make_shared<Store>();
@@ -217,6 +219,7 @@ void SystemConfig::Shutdown()
 
 bool SystemConfig::Load(std::string_view path, bool clearFirst)
 {
+    AssertMainThread();
     const std::shared_ptr<Store> store = TheStore();
     LuaConfig file;
     if (!store || !LuaConfigSave::LoadLua(file, path))
@@ -251,6 +254,7 @@ bool SystemConfig::Load(std::string_view path, bool clearFirst)
 
 bool SystemConfig::Save(std::string_view path)
 {
+    AssertMainThread();
     const std::shared_ptr<Store> store = TheStore();
     if (!store)
     {
@@ -285,6 +289,7 @@ uint32_t SystemConfig::GetSetting(std::string_view name)
 
 void SystemConfig::SetSetting(Dictionary::Key key, uint32_t value)
 {
+    AssertMainThread();
     SetSetting({{key, value}});
 }
 

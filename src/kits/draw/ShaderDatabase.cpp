@@ -1,6 +1,7 @@
 #include "kits/draw/ShaderDatabase.h"
 
 #include "kits/draw/ShaderFile.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/FilePath.h"
 
@@ -28,6 +29,7 @@ ShaderDatabase& ShaderDatabase::Instance()
 
 bool ShaderDatabase::Load(const char* folder)
 {
+    AssertMainThread();
     std::string common = ReadText(std::string(folder) + "\\common.glsl");
     const ShaderGroups groups = ReadShaderGroups(common);
     for (const std::string& path : FilePath::FindFiles(std::string(folder) + "\\*.glsl", false, 2))

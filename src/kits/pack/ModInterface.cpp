@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/pack/ModSetup.h"
@@ -105,6 +106,7 @@ void ModInterface::Release()
 
 bool ModInterface::Initialize(const std::u16string& modName, const QualitySettings&, bool dev)
 {
+    AssertMainThread();
     const std::string name = Fault::ToNarrow(modName);
     CloseMod();
     if (!IsFileName(name))
@@ -164,6 +166,7 @@ void ModInterface::CloseMod()
 
 void ModInterface::Shutdown(bool)
 {
+    AssertMainThread();
     CloseMod();
 }
 
@@ -207,6 +210,7 @@ bool ModInterface::IsScenarioCompatible(const char* modName) const
 
 bool ModInterface::CreateGame(SimEngineInterface* engine, const std::u16string& scenario)
 {
+    AssertMainThread();
     DestroyGame();
     mData->hasGame = mData->library && mData->library->CreateGame(engine, *mData->setup, scenario);
     return mData->hasGame;
@@ -224,6 +228,7 @@ void ModInterface::ScoreDestroy()
 
 void ModInterface::DestroyGame()
 {
+    AssertMainThread();
     mData->hasScore = false;
     if (mData->hasGame)
     {

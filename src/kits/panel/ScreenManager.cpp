@@ -108,7 +108,7 @@ bool ScreenManager::IsKeyHeld(Plat::InputKey key) const
 
 void ScreenManager::Update(float seconds)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     Desktop& desktop = Desktop::Instance();
     desktop.DeleteDead();
     seconds = seconds > 0 ? seconds : 0;
@@ -133,7 +133,7 @@ void ScreenManager::Update(float seconds)
 
 void ScreenManager::Draw(float)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     Desktop& desktop = Desktop::Instance();
     RenderProxy* const proxy = desktop.proxy;
     if (!proxy)
@@ -200,6 +200,7 @@ void ScreenManager::SetClearColour(PackedColour colour)
 
 Screen* ScreenManager::LoadScreen(const char* name)
 {
+    AssertMainThread();
     if (!name || !*name)
     {
         return nullptr;
@@ -225,6 +226,7 @@ Screen* ScreenManager::LoadNewScreen()
 
 void ScreenManager::UnloadScreen(const char* name)
 {
+    AssertMainThread();
     UnloadScreen(FindScreen(name));
 }
 
@@ -257,6 +259,7 @@ Screen* ScreenManager::FindScreen(const char* name)
 
 void ScreenManager::ActivateScreen(const char* name, int type, bool flag)
 {
+    AssertMainThread();
     ActivateScreen(FindScreen(name), type, flag);
 }
 
@@ -270,6 +273,7 @@ void ScreenManager::ActivateScreen(Screen* screen, int type, bool flag)
 
 void ScreenManager::DeactivateScreen(const char* name)
 {
+    AssertMainThread();
     DeactivateScreen(FindScreen(name));
 }
 

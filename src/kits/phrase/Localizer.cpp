@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Time.h"
@@ -224,6 +225,7 @@ Localizer::Texts& Localizer::TheTexts()
 
 bool Localizer::Setup(std::string_view language)
 {
+    AssertMainThread();
     Texts& texts = TheTexts();
     const std::lock_guard lock(texts.mutex);
     texts.language = language;
@@ -249,6 +251,7 @@ const std::string& Localizer::GetLanguage()
 
 void Localizer::AddFolder(std::string_view folder)
 {
+    AssertMainThread();
     Texts& texts = TheTexts();
     const std::lock_guard lock(texts.mutex);
     std::erase(texts.folders, folder);
@@ -258,6 +261,7 @@ void Localizer::AddFolder(std::string_view folder)
 
 void Localizer::RemoveFolder(std::string_view folder)
 {
+    AssertMainThread();
     Texts& texts = TheTexts();
     const std::lock_guard lock(texts.mutex);
     std::erase(texts.folders, folder);
@@ -266,6 +270,7 @@ void Localizer::RemoveFolder(std::string_view folder)
 
 void Localizer::ResReload()
 {
+    AssertMainThread();
     TheTexts().Load();
 }
 

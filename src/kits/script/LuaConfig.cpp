@@ -1,5 +1,6 @@
 #include "kits/script/LuaConfig.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaNotes.h"
@@ -1052,6 +1053,7 @@ LuaConfig::Iterator LuaConfig::IterateEnd() const
 
 bool LuaConfig::RunString(std::string_view code, bool console)
 {
+    AssertMainThread();
     size_t depth = mData->tables.size();
     bool ran =
         console ? mData->RunExpression(code) : mData->Run(code, std::string(code.substr(0, code.find('\n'))));

@@ -3,6 +3,7 @@
 #include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/DebugRender.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
 #include "kits/host/Crt.h"
@@ -386,6 +387,7 @@ ContainerRef Mixer::MakeSound(const char* name)
 
 void Mixer::Precache(const char* name)
 {
+    AssertMainThread();
     const auto patch = FindPatch(name);
     if (patch && patch->isMusic)
     {
@@ -395,6 +397,7 @@ void Mixer::Precache(const char* name)
 
 void Mixer::Play(const ContainerRef& container, const Math::Vector3f* position, double delay, double fadeIn)
 {
+    AssertMainThread();
     std::lock_guard lock(mLock);
     const WorkMeter meter(mBusy);
     const double now = GetTime();
@@ -423,6 +426,7 @@ void Mixer::Play(const ContainerRef& container, const Math::Vector3f* position, 
 
 void Mixer::StopSound(Sound& sound, int method)
 {
+    AssertMainThread();
     std::lock_guard lock(mLock);
     const double now = GetTime();
     if (method != Stop::Release)

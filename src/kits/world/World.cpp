@@ -264,7 +264,8 @@ World::~World()
 
 void World::Destroy()
 {
-    Assert(Fault::IsMainThread() && !mInFrame);
+    AssertMainThread();
+    Assert(!mInFrame);
     // Waiting events look at visuals and sounds that go next.
     mSimManager.mVesk->GetEventSystem()->Clear();
     SquadFactory* squads = mEngine ? mEngine->GetSquadFactory() : nullptr;
@@ -361,7 +362,7 @@ bool World::SupersedesCommand(const WorldCommand& queued, const WorldCommand& ne
 
 void World::ExecuteCommand(const WorldCommand& command)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     const WorldCommandManager::Handler& handler = mCommands.mTypes[command.GetType()].handler;
     if (!handler || mHalted)
     {
@@ -373,7 +374,8 @@ void World::ExecuteCommand(const WorldCommand& command)
 
 void World::SimulateFrame()
 {
-    Assert(Fault::IsMainThread() && !mInFrame);
+    AssertMainThread();
+    Assert(!mInFrame);
     mShotActions->StartAll(); // of the frame before
     ++mFrame;
     if (mHalted)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Text.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/vault/Archive.h"
@@ -66,6 +67,7 @@ CampaignManager* CampaignManager::Get()
 
 void CampaignManager::LoadCampaigns()
 {
+    AssertMainThread();
     if (mIsLoaded)
     {
         return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Text.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/phrase/Localizer.h"
@@ -189,6 +190,7 @@ void CampaignState::CloseState()
 /// False: the state waits until there is room for it.
 bool CampaignState::WriteState()
 {
+    AssertMainThread();
     std::vector<uint8_t> now = ToFile(mConfig);
     const bool isNew = now != mWritten;
     mWritten = std::move(now);
@@ -262,6 +264,7 @@ int CampaignState::GetMaxMission() const
 
 bool CampaignState::SetScenario(int index)
 {
+    AssertMainThread();
     ScenarioDesc scenario;
     if (!GetScenarioDesc(index, scenario))
     {

@@ -1,6 +1,7 @@
 #include "match/replay/GameRecorder.h"
 
 #include "kits/calc/ByteBuffer.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Time.h"
@@ -249,6 +250,7 @@ GameRecorder::~GameRecorder() = default;
 
 bool GameRecorder::StartRecording(const GameInfo& info)
 {
+    AssertMainThread();
     // The replay starts from the same numbers, and tells which program made it.
     GameInfo recorded = info;
     if (recorded.randomSeed == -1)
@@ -277,6 +279,7 @@ bool GameRecorder::StartRecording(const GameInfo& info)
 
 void GameRecorder::RecordFrame(const SyncCommand& command)
 {
+    AssertMainThread();
     if (!mIsRecording)
     {
         return;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kits/fault/Assert.h"
 #include "kits/host/Time.h"
 #include "net/core/NetworkManager.h"
 
@@ -28,6 +29,7 @@ Cache* FindCacheNamed(std::string_view name)
 
 bool Cache::Step()
 {
+    AssertMainThread();
     Update();
     const int64_t now = Plat::Time::GetSeconds();
     if (mQueue.empty() || now - mLastBatch < mWindows.batch || !GetJobs().empty())
@@ -82,6 +84,7 @@ CacheEntry& Cache::SetEntry(uint64_t key)
 
 void Cache::Enqueue(CacheEntry& entry)
 {
+    AssertMainThread();
     mQueue[entry.key] = &entry;
     entry.isQueued = true;
 }

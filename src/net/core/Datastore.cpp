@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 
 namespace Net
@@ -106,6 +107,7 @@ void Datastore::Uninitialize()
 
 void Datastore::PutBlock(Store store, Block block)
 {
+    AssertMainThread();
     auto& blocks = mStores[size_t(store)];
     const auto old = std::find_if(blocks.begin(), blocks.end(), [&](const Block& one) {
         return one.key == block.key && one.kind == block.kind;

@@ -136,7 +136,7 @@ NetworkManager::~NetworkManager()
 
 void NetworkManager::Update()
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     mOnlineDriver.Update();
     mCacheDriver.Update();
     mFeatureDriver.Update();

@@ -1,5 +1,6 @@
 #include "net/online/CallManager.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "net/core/Clock.h"
 
@@ -18,6 +19,7 @@ CallManager::Call::~Call()
 
 void CallManager::TerminateAllCalls()
 {
+    AssertMainThread();
     dbTimeStampedTracefAux("CallManager - terminating all server calls in progress (%d in progress)",
                            mCalls.size());
     for (Call* call : mCalls)

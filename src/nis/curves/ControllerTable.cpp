@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/fault/Assert.h"
 #include "nis/curves/ControllerChunks.h"
 #include "nis/curves/FloatControllers.h"
 #include "nis/curves/PlacementControllers.h"
@@ -143,6 +144,7 @@ std::unique_ptr<Controller> ControllerTable::CreateController(ControllerKind kin
 
 std::unique_ptr<Controller> ControllerTable::NewController(ControllerKind kind)
 {
+    AssertMainThread();
     return CreateController(kind, TakeId());
 }
 
@@ -196,6 +198,7 @@ std::unique_ptr<EventController> ControllerTable::NewEvents(const char* name, Ev
 
 std::unique_ptr<Controller> ControllerTable::LoadController(Chunky& in)
 {
+    AssertMainThread();
     Chunky::ChunkHeader next;
     if (!in.PeekNextChunk(next))
     {

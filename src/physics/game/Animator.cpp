@@ -2,6 +2,7 @@
 
 #include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
+#include "kits/fault/Assert.h"
 #include "physics/world/World.h"
 #include "renderanim/model/RenderModelInstance.h"
 
@@ -369,6 +370,7 @@ void Animator::Summarize()
 
 void Animator::RigAdd(Dictionary::Key rig, const Matrix43f& transform, bool syncsDynamic)
 {
+    AssertMainThread();
     mCurrentRig = rig;
     const auto [before, after] = mWorld.AddRig(mBodies.GetBlueprint(), rig, transform, mBodies);
     Summarize();
@@ -391,6 +393,7 @@ void Animator::RigAdd(Dictionary::Key rig, const Matrix43f& transform, bool sync
 
 void Animator::RigSubtract(Dictionary::Key rig)
 {
+    AssertMainThread();
     mWorld.RemoveRig(mBodies.GetBlueprint(), rig, mBodies);
     Summarize();
 }
@@ -425,6 +428,7 @@ bool Animator::Transition(Dictionary::Key rig, const Matrix43f& transform)
 
 bool Animator::StealAndTransition(Animator* source, Dictionary::Key rig, const Matrix43f& transform)
 {
+    AssertMainThread();
     if (!source || !rig)
     {
         dbWarningfAux(Phy::WarningChannel,

@@ -2,6 +2,7 @@
 
 #include "kits/calc/BitArray.h"
 #include "kits/calc/Vector.h"
+#include "kits/fault/Assert.h"
 #include "physics/world/AnimatorData.h"
 
 namespace Phy
@@ -27,6 +28,7 @@ const char* Entity::GetName() const
 
 void Entity::SetMotionType(MotionType motion)
 {
+    AssertMainThread();
     mMotion = motion;
     SetDeactivationAllowed(motion != MotionType::Fixed);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/fault/Assert.h"
 #include "kits/host/Thread.h"
 
 namespace Phy
@@ -20,6 +21,7 @@ World::~World() = default;
 
 void World::Advance(float seconds)
 {
+    AssertMainThread();
     if (!(seconds >= 1e-6f))
     {
         return;
@@ -60,6 +62,7 @@ void World::QueueImpulse(std::unique_ptr<ForceImpulseBase> impulse)
 
 bool World::AddPhantom(Phantom& phantom)
 {
+    AssertMainThread();
     if (mPhantoms.size() >= mMaxPhantoms)
     {
         return false;
@@ -169,6 +172,7 @@ void World::AddPendingConstraints(std::span<const ConstraintRequest> pending, An
 World::Counts World::AddRig(const Inv::ResourceRef& blueprint, Dictionary::Key key,
                             const Math::Matrix43f& transform, AnimatorData& object)
 {
+    AssertMainThread();
     const size_t before = object.GetEntities().size();
     const RigNode* rig = LookupBlueprintRig(blueprint, key);
     if (!rig)
@@ -205,6 +209,7 @@ World::Counts World::AddRig(const Inv::ResourceRef& blueprint, Dictionary::Key k
 
 void World::RemoveRig(const Inv::ResourceRef& blueprint, Dictionary::Key key, AnimatorData& object)
 {
+    AssertMainThread();
     const RigNode* rig = LookupBlueprintRig(blueprint, key);
     if (!rig)
     {

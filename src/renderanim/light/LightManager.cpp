@@ -234,6 +234,7 @@ bool LightManager::UpdateLight(LightHandle handle, const LightInfo& info)
 
 void LightManager::ProcessPendingLights()
 {
+    AssertMainThread();
     std::vector<Pending> added;
     std::vector<LightHandle> removed;
     {
@@ -387,6 +388,7 @@ void LightManager::RenderPointLightMap()
 LightManager::LitObjectHandle LightManager::AddLitObject(RequirementsHandle requirements,
                                                          const MathPrim::Spheref& bounds)
 {
+    AssertMainThread();
     const std::lock_guard lock(mObjectMutex);
     const LitObjectHandle handle = mObjects.Allocate();
     LitObject& object = *mObjects.Get(handle);
@@ -397,6 +399,7 @@ LightManager::LitObjectHandle LightManager::AddLitObject(RequirementsHandle requ
 
 void LightManager::RemoveLitObject(LitObjectHandle object)
 {
+    AssertMainThread();
     const std::lock_guard lock(mObjectMutex);
     mObjects.Release(object);
 }

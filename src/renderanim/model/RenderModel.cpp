@@ -83,6 +83,7 @@ RenderModel::~RenderModel()
 
 void RenderModel::SetRootMesh(std::unique_ptr<MeshGroup> root)
 {
+    AssertMainThread();
     mRootMesh = root.get();
     if (root)
     {
@@ -385,6 +386,7 @@ void RenderModel::RemoveListener(Listener* listener)
 
 void RenderModel::NotifyReplaced(const Inv::ResourceRef& replacement)
 {
+    AssertMainThread();
     const Inv::ResourceRef self(GetResource()); // the listeners let go of this model
     const std::lock_guard lock(GetModelMutex());
     std::vector<Listener*> waiting = mListeners;

@@ -489,6 +489,7 @@ void RenderModelInstance::UpdateScars()
 
 void RenderModelInstance::Render()
 {
+    AssertMainThread();
     LightManager* lightManager = LightManager::Instance();
     sp::Device* variantDevice = mMeshVariant ? sp::Device::Instance() : nullptr;
     if (!mParts->hasShownParts)
@@ -617,6 +618,7 @@ bool RenderModelInstance::IntersectSphere(const MathPrim::Spheref& sphere, Math:
 
 void RenderModelInstance::AddModelOverride(int32_t id, std::unique_ptr<ModelOverride> override)
 {
+    AssertMainThread();
     if (override)
     {
         mModelOverrides[id] = std::move(override);
@@ -626,6 +628,7 @@ void RenderModelInstance::AddModelOverride(int32_t id, std::unique_ptr<ModelOver
 
 void RenderModelInstance::RemoveModelOverride(int32_t id)
 {
+    AssertMainThread();
     if (mModelOverrides.erase(id) > 0)
     {
         MarkAnimationChanged();
@@ -642,6 +645,7 @@ void RenderModelInstance::AddDisplayOverride(int32_t id, std::unique_ptr<Display
 
 void RenderModelInstance::SetMeshVariant(const char* name)
 {
+    AssertMainThread();
     const Dictionary::Key variant = name && *name ? KeyOf(name) : Dictionary::Key::INVALID;
     if (std::exchange(mMeshVariant, variant) != variant)
     {

@@ -3,6 +3,7 @@
 #include "kits/calc/Text.h"
 #include "kits/core/DataFile.h"
 #include "kits/core/SystemConfig.h"
+#include "kits/fault/Assert.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
 
@@ -75,6 +76,7 @@ const std::vector<Directory>* GetDirectories()
 
 bool TextureConfig::Startup()
 {
+    AssertMainThread();
     auto config = std::make_unique<Config>();
     DataFile lua(FileName);
     if (lua.IsLoaded() && lua.TableExists("configurations") && lua.PushTable("configurations"))
@@ -116,6 +118,7 @@ int TextureConfig::FindDirectory(const char* name)
 
 void TextureConfig::PushDirectory(int directory)
 {
+    AssertMainThread();
     if (Config* config = Instance().get())
     {
         config->directories.push_back(directory);

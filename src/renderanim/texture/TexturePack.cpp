@@ -3,6 +3,7 @@
 #include "kits/calc/SkylinePacker.h"
 #include "kits/core/Inv.h"
 #include "kits/core/LogFile.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/vault/Path.h"
@@ -422,6 +423,7 @@ int TexturePack::Find(const char* path) const
 
 int TexturePack::AddTexture(const char* path, uint32_t priority, bool loadNow)
 {
+    AssertMainThread();
     if (mImp->noTextures)
     {
         return 0;
@@ -441,6 +443,7 @@ int TexturePack::AddTexture(const char* path, uint32_t priority, bool loadNow)
 
 void TexturePack::RemoveTexture(int index)
 {
+    AssertMainThread();
     if (!mImp->noTextures && index >= 0 && size_t(index) < mImp->fragments.size())
     {
         mImp->Remove(mImp->fragments[size_t(index)]);
@@ -449,6 +452,7 @@ void TexturePack::RemoveTexture(int index)
 
 void TexturePack::Flush()
 {
+    AssertMainThread();
     mImp->Flush();
 }
 

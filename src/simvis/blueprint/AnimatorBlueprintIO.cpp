@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "kits/core/DataFile.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/vault/FilePath.h"
@@ -130,6 +131,7 @@ std::unique_ptr<AnimatorBlueprint> AnimatorBlueprintIO::Create(const char* name)
 
 bool AnimatorBlueprintIO::Load(AnimatorBlueprint& blueprint, const std::string& name)
 {
+    AssertMainThread();
     blueprint.Clear();
     if (name.empty())
     {

@@ -48,7 +48,7 @@ AnimatorDispatch::~AnimatorDispatch()
 
 template<class Call, class... A> void AnimatorDispatch::Tell(Call call, const A&... arguments)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     for (size_t i = 0; i < mListeners.size(); ++i)
     {
         (*mListeners[i].listener.*call)(arguments...);
@@ -96,7 +96,7 @@ bool AnimatorDispatch::RemoveNISListener()
 
 VisualId AnimatorDispatch::AddVisual(Viz::Object* object, const char* name)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     auto* visual = dynamic_cast<Visual*>(object);
     if (!visual)
     {
@@ -147,7 +147,7 @@ VisualId AnimatorDispatch::CloneVisual(VisualId source)
 
 Visual* AnimatorDispatch::Forget(VisualId id)
 {
-    Assert(Fault::IsMainThread());
+    AssertMainThread();
     Visual* visual = GetVisual(id);
     mVisuals.erase(id);
     return visual;

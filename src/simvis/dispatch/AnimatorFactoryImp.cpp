@@ -45,6 +45,7 @@ void AnimatorFactoryImp::Destroy()
 
 EntityAnimator* AnimatorFactoryImp::CreateAnimatorForVisual(VisualId id)
 {
+    AssertMainThread();
     return id ? new AnimatorImp(id, mContext) : nullptr;
 }
 
@@ -114,6 +115,7 @@ Visual* AnimatorFactoryImp::DeleteAnimator(EntityAnimator* animator)
 
 void AnimatorFactoryImp::DestroyAnimator(EntityAnimator* animator)
 {
+    AssertMainThread();
     if (Visual* visual = DeleteAnimator(animator))
     {
         Viz::Manager::Get()->DestroyObject(visual);

@@ -2,6 +2,7 @@
 
 #include "dca/ActionDatabase.h"
 #include "kits/calc/Vector.h"
+#include "kits/fault/Assert.h"
 #include "kits/world/SimTerrain.h"
 #include "simvis/dispatch/AnimatorImp.h"
 
@@ -38,6 +39,7 @@ TerrainAnimatorImp::TerrainAnimatorImp(const SimTerrain& terrain) : mTerrain(ter
 int TerrainAnimatorImp::StartAction(dca::Key action, const Math::Matrix43f* source, uint8_t option,
                                     float time)
 {
+    AssertMainThread();
     const int id = ++mLastActionId;
     const dca::Context::TriggerScope trigger(mContext, id, option != 0, source);
     dca::ActionDatabase* actions = dca::ActionDatabase::Instance();
@@ -46,6 +48,7 @@ int TerrainAnimatorImp::StartAction(dca::Key action, const Math::Matrix43f* sour
 
 void TerrainAnimatorImp::StopAction(int actionId)
 {
+    AssertMainThread();
     if (actionId != 0)
     {
         mContext.StopAction(actionId);

@@ -6,6 +6,7 @@
 #include "kits/draw/IndexSet.h"
 #include "kits/draw/VertexSet.h"
 #include "kits/draw/gl/DriverMessages.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 
@@ -201,6 +202,7 @@ Renderer::~Renderer()
 
 void Renderer::BeginFrame()
 {
+    AssertMainThread();
     FlushQueuedDraws();
     const bool hadTextures = GpuName::CollectDropped();
     if (hadTextures)
@@ -325,6 +327,7 @@ Renderer::Look Renderer::GetLook(const Choice& choice)
 /// All but the uniforms that parameters and variables give.
 void Renderer::Prepare(const Look& look, const Math::Matrix4f& toWorld)
 {
+    AssertMainThread();
     Program& program = *look.program;
     if (mProgram != &program)
     {

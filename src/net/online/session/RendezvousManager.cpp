@@ -1,5 +1,6 @@
 #include "net/online/session/RendezvousManager.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Crt.h"
@@ -117,6 +118,7 @@ RendezvousManager* RendezvousManager::Instance()
 RendezvousManager* RendezvousManager::Initialize(const std::u16string& accessKey, const std::string& host,
                                                  uint16_t port)
 {
+    AssertMainThread();
     OnlineKit::SetAccessKey(accessKey);
     const ScopedLock lock;
     RendezvousManager*& instance = TheRendezvousManager();
@@ -138,6 +140,7 @@ RendezvousManager* RendezvousManager::Initialize(const std::u16string& accessKey
 
 void RendezvousManager::Shutdown()
 {
+    AssertMainThread();
     dbTimeStampedTracefAux("RendezvousManager::Shutdown - deleting instance");
     const ScopedLock lock;
     delete std::exchange(TheRendezvousManager(), nullptr);
@@ -171,6 +174,7 @@ RendezvousManager::~RendezvousManager()
 
 void RendezvousManager::Update(RendezvousReceiver& receiver)
 {
+    AssertMainThread();
     if (!IsRendezvousStillConnected())
     {
         m_state = STATE_CONNECTION_LOST;

@@ -25,8 +25,8 @@
 //
 //   p50, p99, max   delay of a message, in ms
 //   core%           processor time that all eight take together, without that of sleeping and waking up;
-//   where
-//                   each has its network thread, as in the game, that of the threads alone, with everything
+//                   where each has its network thread, as in the game, that of the threads alone, with
+//                   everything
 
 namespace
 {

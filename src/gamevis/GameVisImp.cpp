@@ -139,8 +139,8 @@ void GameVisImp::OnSimulated()
 /// start. In a pause that would be without its sounds, so it waits for the end.
 void GameVisImp::SpreadUnseenWork(float seconds)
 {
-    constexpr float leastFrames =
-        4; // of the program to one of the simulation: else shots would be heard late
+    // of the program to one of the simulation: else shots would be heard late
+    constexpr float leastFrames = 4;
     const bool areFramesMany = seconds * leastFrames < World::FrameSeconds;
     const bool hasSimulated = std::exchange(mHasSimulated, false);
     if (auto* ground = dynamic_cast<Viz::Ground*>(mWorld->GetTerrain()))

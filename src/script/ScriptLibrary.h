@@ -56,8 +56,8 @@ protected:
     /// developer mode it only gets a warning.
     template<class Function> void BindTool(LuaConfig& state, const char* name, Function function)
     {
-        LuaLibrary::Bind(state, name,
-                         AsTool(name, std::function{function})); // answers in files and in the log
+        /// answers in files and in the log
+        LuaLibrary::Bind(state, name, AsTool(name, std::function{function}));
     }
 
     /// Makes function(thing, ...) one of the other arguments, that does nothing while `find` gives null. A

@@ -204,8 +204,8 @@ void TerrainRenderer::RenderShells(const Pass& pass)
     const SwitchedTechniques techniques(*sp::Device::Instance());
     const DrawCounter counter(&mParts.statistics[TerrainStatistics::GeometryRenderCalls],
                               &mParts.statistics[TerrainStatistics::GeometryTriangles]);
-    const sp::TechniqueScope layered(*sp::Device::Instance(),
-                                     KeyOf("decal")); // marks are drawn below the layers
+    // marks are drawn below the layers
+    const sp::TechniqueScope layered(*sp::Device::Instance(), KeyOf("decal"));
     const ShellManager& shells = *mParts.shellManager;
     shells.SetShellParameters(mGround);
     for (const VisibleArea& area : pass.areas)

@@ -19,8 +19,8 @@ WeatherManager::WeatherManager(uint32_t vertsX, uint32_t vertsY) : mVertsX(verts
     ColourImage image(1, 1);
     image.data[0] = 0x00808000;
     image.SetName("Default Wet Map Texture");
-    mDefaultWetMap.reset(TextureBuilder::CreateFromImage(image, sp::Texture::FormatColour, false,
-                                                         false)); // null without a device
+    // null without a device
+    mDefaultWetMap.reset(TextureBuilder::CreateFromImage(image, sp::Texture::FormatColour, false, false));
     SetShaderTexture(mDefaultWetMap.get());
     SetUniformWetness(false);
 }

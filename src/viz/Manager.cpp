@@ -473,9 +473,10 @@ void Manager::Intersect(const MathPrim::OBBf& box, IntersectionFilter* filter, s
 void Manager::Intersect(const MathPrim::Spheref& sphere, IntersectionFilter* filter,
                         std::vector<Object*>& out)
 {
+    // the filter first: shapes take longer to test
     CollectTouched(
-        sphere, // the filter first: shapes take longer to test
-        [&](Object& object) { return (!filter || filter->Test(object)) && object.TestPoint(sphere); }, out);
+        sphere, [&](Object& object) { return (!filter || filter->Test(object)) && object.TestPoint(sphere); },
+        out);
 }
 
 void Manager::Intersect(const MathPrim::Segmentf& segment, std::vector<Object*>& out)

@@ -98,8 +98,8 @@ void Manager::FindVisible()
         }
         if (slot.frame != mFrame)
         {
-            UpdateObject(slot.record.object,
-                         float(mTime - slot.updated)); // it stood still while it was unseen
+            // it stood still while it was unseen
+            UpdateObject(slot.record.object, float(mTime - slot.updated));
         }
     }
 }

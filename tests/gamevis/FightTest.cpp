@@ -679,8 +679,8 @@ TEST(Fight, ATanksTurretFliesOffAndComesToRest)
         match.RunSeconds(0.5f);
         EXPECT_EQ(match.FindVisuals("tank_axis").size(), 0u);
     }
-    EXPECT_EQ(log.Lines(Phy::WarningChannel),
-              std::vector<std::string>()); // not even of bodies that were left
+    // not even of bodies that were left
+    EXPECT_EQ(log.Lines(Phy::WarningChannel), std::vector<std::string>());
     EXPECT_EQ(log.Lines(ArtChannel), std::vector<std::string>());
     EXPECT_EQ(GamePhy::OrphanManager::GetGeneral().GetCount(), 0u);
 }

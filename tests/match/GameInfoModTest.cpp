@@ -53,8 +53,8 @@ TEST(GameInfoMod, TeamsFollowTheirMode)
 
     GameInfo automatic = Make({0, 1, 5, 1, 1, 1});
     automatic.autoTeams = true;
-    EXPECT_EQ(AssignTeams(automatic),
-              Numbers({0, 0, 0, 0, 0, 0})); // no number of teams: nothing to share out
+    // no number of teams: nothing to share out
+    EXPECT_EQ(AssignTeams(automatic), Numbers({0, 0, 0, 0, 0, 0}));
     automatic.autoTeamCount = 2;
     automatic.AssignTeams();
     EXPECT_EQ(AssignTeams(automatic), Numbers({0, 0, 0, 0, 1, 1}));

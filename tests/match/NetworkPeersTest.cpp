@@ -546,8 +546,8 @@ TEST(NetworkPeers, MutatedMessagesEndAMatchAtWorst)
         {
             for (const auto& [channel, payloads] : samples)
             {
-                const bool isPatient =
-                    channel == SyncMessage::Channel && frame < 50; // these get him sent away
+                // these get him sent away
+                const bool isPatient = channel == SyncMessage::Channel && frame < 50;
                 for (int i = 0; i < 10 && !isPatient; ++i)
                 {
                     match.hub[2].SendTo(StationId(1), channel,

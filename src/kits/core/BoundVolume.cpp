@@ -11,7 +11,7 @@ namespace
 constexpr uint32_t ChunkId = dbChannel("BVOL");
 constexpr uint32_t ChunkVersion = 1;
 constexpr size_t BoxFloats = sizeof(MathPrim::OBBf) / sizeof(float); // centre, half extents, axes
-} // namespace
+}
 
 void BoundVolume::Clear()
 {

@@ -23,9 +23,8 @@ ShaderGroups ReadShaderGroups(std::string_view commonCode);
 ///            values of a texture: white, black or normal (what stands in for a missing one), clamp, nearest
 ///   //@option NAME ...                                switches that select a program: NAME_VALUE is defined
 ///   //@state NAME ...                                 its own default states
-///   //@vertex NUMBER ...                              the vertex components that it reads; with a ? behind
-///   the
-///                                                     number a mesh may lack it
+///   //@vertex NUMBER ...                              the vertex components that it reads; with a ?
+///                                                     behind the number a mesh may lack it
 ///   //@use GROUP ...                                  lines that common.glsl keeps under //@group GROUP;
 ///                                                     USE_GROUP is defined
 ///

@@ -114,8 +114,8 @@ std::vector<std::string> SplitLines(std::string_view text)
 
 void WriteStderr(Log& log, const dbRecord& record)
 {
-    constexpr size_t mostBytes =
-        64u << 20; // it may go to a file, and somebody else's map could fill the disk
+    // it may go to a file, and somebody else's map could fill the disk
+    constexpr size_t mostBytes = 64u << 20;
     log.stderrBytes += record.text.size() + 1;
     if (log.stderrBytes > mostBytes)
     {

@@ -21,7 +21,6 @@ namespace Plat::File
 
 namespace
 {
-
 struct Folders
 {
     std::mutex mutex;
@@ -29,10 +28,6 @@ struct Folders
     std::string user = "./";
 };
 
-}
-
-namespace
-{
 Folders& Get()
 {
     static Folders& folders = *new Folders; // log and crash reports still ask while the program ends

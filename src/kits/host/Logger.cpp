@@ -56,8 +56,8 @@ int Open(const std::string& path)
         return -1;
     }
     struct stat status;
-    const bool isDevice =
-        fstat(file, &status) == 0 && !S_ISREG(status.st_mode); // /dev/null, a terminal, a pipe
+    // /dev/null, a terminal, a pipe
+    const bool isDevice = fstat(file, &status) == 0 && !S_ISREG(status.st_mode);
     if (!isDevice && (flock(file, LOCK_EX | LOCK_NB) != 0 || ftruncate(file, 0) != 0))
     {
         close(file);

@@ -196,8 +196,8 @@ bool Encode(const Image& image, int quality, std::vector<uint8_t>& out)
     if (written)
     {
         out.assign(data, data + size);
-        std::free(
-            data); // after a failure it may be gone: the library tells of a longer buffer only at the end
+        // after a failure it may be gone: the library tells of a longer buffer only at the end
+        std::free(data);
     }
     return written;
 }

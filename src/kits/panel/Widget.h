@@ -273,6 +273,6 @@ template<class F> void Widget::ForEach(const F& call)
 
 bool SameName(std::string_view a, std::string_view b);                  // letter case ignored
 std::vector<std::pair<int, int>> FindLinks(const std::u16string& text); // first and end of each web address
-int CutBetweenCharacters(const std::u16string& text,
-                         int at); // steps back from the middle of a surrogate pair
+/// steps back from the middle of a surrogate pair
+int CutBetweenCharacters(const std::u16string& text, int at);
 }

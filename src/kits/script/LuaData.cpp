@@ -322,10 +322,7 @@ private:
     std::vector<const void*> mAbove; // the tables around the present one
     bool mComplete = true;
 };
-}
 
-namespace
-{
 /// What the data would take when each table and text was there as often as others refer to it. Whoever reads
 /// the data copies it like that, and a short file can name one long text a million times.
 class UnfoldedSize

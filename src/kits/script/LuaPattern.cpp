@@ -359,8 +359,8 @@ int FindPlain(lua_State* L, const char* text, size_t size, size_t first, const c
               size_t wantedSize)
 {
     constexpr size_t lettersForStep = 4;
-    const auto* found =
-        static_cast<const char*>(memmem(text + first, size - first, wanted, wantedSize)); // in linear time
+    // in linear time
+    const auto* found = static_cast<const char*>(memmem(text + first, size - first, wanted, wantedSize));
     const size_t place = found ? size_t(found - text) : size;
     Spend(L, int64_t((place - first + wantedSize) / lettersForStep));
     if (!found)

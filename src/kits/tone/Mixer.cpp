@@ -16,8 +16,8 @@ namespace
 constexpr uint32_t SoundChannel = dbChannel("SND");
 constexpr double ReleaseFade = 0.3; // seconds
 constexpr float Inaudible = 0.0005f;
-constexpr float StayingFactor =
-    0.9f; // a sound that is heard counts as a little nearer, so that voices don't flutter
+// a sound that is heard counts as a little nearer, so that voices don't flutter
+constexpr float StayingFactor = 0.9f;
 
 bool IsFinite(const Math::Vector3f& v)
 {

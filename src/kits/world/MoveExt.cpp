@@ -339,8 +339,8 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
         {
             apart = Flat::Scale(right, Flat::Dot(apart, right));
         }
-        const float share =
-            other.moves ? other.radius / std::max(touch, 1e-3f) : ObstacleShare; // the heavier one stays
+        // the heavier one stays
+        const float share = other.moves ? other.radius / std::max(touch, 1e-3f) : ObstacleShare;
         crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
     };
     const UnitGrid& grid = world.GetUnitGrid();

@@ -61,8 +61,8 @@ void AdvertisementCache::MarkValid(CacheEntry& entry)
         {
             if (slot.user != UserId::None && statuses)
             {
-                statuses->SetUserStatus(slot.user,
-                                        UserStatusEntry::Online); // names there are the host's words
+                // names there are the host's words
+                statuses->SetUserStatus(slot.user, UserStatusEntry::Online);
             }
         }
     }

@@ -6,20 +6,17 @@
 
 namespace Net::SessionMessage
 {
-
 namespace
 {
 constexpr size_t MaxBlockSize = 65535;
 constexpr size_t TypeCount = size_t(Type::Count);
-}
 
 struct Counts
 {
     std::array<uint32_t, TypeCount> sent, received;
     uint32_t sendErrors, receiveErrors;
 };
-namespace
-{
+
 Counts sCounts = {}; // of all sessions, under the network lock
 }
 

@@ -53,8 +53,8 @@ PatternData::~PatternData()
 {
     if (buffer)
     {
-        PhysKit::MemoryManager().Free(buffer, bufferSize,
-                                      memoryClass); // blueprints outlive the layer's own manager
+        // blueprints outlive the layer's own manager
+        PhysKit::MemoryManager().Free(buffer, bufferSize, memoryClass);
     }
     else if (object)
     {

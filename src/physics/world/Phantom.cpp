@@ -26,8 +26,8 @@ bool ForceImpulseBase::Apply()
     for (const PhantomContact& contact : contacts)
     {
         contact.entity->ApplyImpulseAt(ComputeImpulse(contact), contact.position, false);
-        contact.entity->SetFlag(Entity::WantsSync,
-                                false); // that comes after the step, and would pull it back
+        // that comes after the step, and would pull it back
+        contact.entity->SetFlag(Entity::WantsSync, false);
     }
     return false;
 }

@@ -283,8 +283,8 @@ void WorldImp::RemoveConstraints(Phy::Constraints& constraints)
         const auto* constraint = static_cast<Constraint*>(held.get());
         if (constraint && constraint->instance)
         {
-            mKitWorld->RemoveConstraint(
-                constraint->instance.Get()); // wakes both bodies, which filters them anew
+            // wakes both bodies, which filters them anew
+            mKitWorld->RemoveConstraint(constraint->instance.Get());
         }
         else if (constraint)
         {

@@ -20,8 +20,8 @@ struct AnimEvent
 {
     // Times that stand for the moments in the life of a play state.
     static constexpr float AtStart = -2;
-    static constexpr float WhilePlaying =
-        -1; // at the start; the action may loop and is killed with the state
+    /// at the start; the action may loop and is killed with the state
+    static constexpr float WhilePlaying = -1;
     static constexpr float AtFinish = 999;
     static constexpr float AtRemoval = 1000;
 

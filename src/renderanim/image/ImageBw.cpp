@@ -58,8 +58,8 @@ std::unique_ptr<Image> ReadBw(Bytes file)
     const bool packed = file[2] == 1;
     const uint32_t dimensions = GetBig16(file, 4), width = GetBig16(file, 6);
     const uint32_t height = dimensions == 1 ? 1 : GetBig16(file, 8);
-    const uint64_t least =
-        packed ? uint64_t(height) * 8 : uint64_t(width) * height; // packed: start and length
+    // packed: start and length
+    const uint64_t least = packed ? uint64_t(height) * 8 : uint64_t(width) * height;
     if ((dimensions == 3 && GetBig16(file, 10) != 1) || width == 0 || height == 0 || width > Image::MaxSide ||
         height > Image::MaxSide || least > file.size() - BwHeaderSize)
     {

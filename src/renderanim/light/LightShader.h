@@ -33,8 +33,8 @@ struct LightCapabilities
     int slots[LightTypeCount] = {};
     int harmonicsMode = 0; // 2: takes light from all around
     bool reserved = false;
-    bool canFoldLights =
-        true; // directional and point lights without a place may join the light from all around
+    /// directional and point lights without a place may join the light from all around
+    bool canFoldLights = true;
 };
 
 /// Of all passes, or of those with one id.

@@ -233,8 +233,8 @@ sp::DrawItem* TriangleMesh::BeginReadBack(const MeshPoseContext& context, MeshIn
     {
         return nullptr;
     }
-    mMaterial->PrepareShaderBuffer(int(mBones.size()),
-                                   item->GetParameterBuffer()); // a hidden instance has none
+    // a hidden instance has none
+    mMaterial->PrepareShaderBuffer(int(mBones.size()), item->GetParameterBuffer());
     mBlendBindings.Apply(context.pose, item->GetParameterBuffer());
     if (mMorphFrames)
     {

@@ -253,8 +253,8 @@ std::unique_ptr<RenderModel> RMLoad(const char* name)
 
 Inv::ResourceTypeInfo& RenderModelTypeInfo()
 {
-    static ModelTypeInfo* info =
-        new ModelTypeInfo; // resources may be released at the very end of the program
+    // resources may be released at the very end of the program
+    static ModelTypeInfo* info = new ModelTypeInfo;
     return *info;
 }
 

@@ -15,8 +15,8 @@ inline constexpr int32_t PlayerColourOverrideId = 0x5458434C; // TXCL
 /// and their "camouflageColour" is the one given here. Null instances are ignored.
 void AddPlayerColourOverride(RenderModelInstance* instance, int32_t playerId, MathPrim::PackedColour colour);
 void RemovePlayerColourOverride(RenderModelInstance* instance);
-void CopyPlayerColourOverride(const RenderModelInstance& source,
-                              RenderModelInstance& target); // if it has one
+/// if it has one
+void CopyPlayerColourOverride(const RenderModelInstance& source, RenderModelInstance& target);
 
 // False for a channel that is not one vector of four.
 bool GetChannelVector4(uint32_t channel, Material& material, Math::Vector4f& out);

@@ -100,8 +100,8 @@ template<class Visitor> bool GridWalk(const CellGrid& grid, const MathPrim::Rayf
     const float slope = ray.direction.y / length, start = ray.origin.y + entry * slope;
     const float wide = std::max(std::abs(direction.x), std::abs(direction.y));
     const float ratio = std::min(std::abs(direction.x), std::abs(direction.y)) / wide;
-    const float rise =
-        grid.size * std::sqrt(1 + ratio * ratio) * slope; // over the longest way through a cell
+    // over the longest way through a cell
+    const float rise = grid.size * std::sqrt(1 + ratio * ratio) * slope;
     Stepper alongX(x, direction.x, column, grid.GetHalfX(), grid.size);
     Stepper alongZ(z, direction.y, row, grid.GetHalfZ(), grid.size);
     float crossed = 0;

@@ -102,8 +102,8 @@ private:
             {
                 if (line.fd != frame.from)
                 {
-                    send(line.fd, frame.bytes.data(), frame.bytes.size(),
-                         0); // fails when that machine is gone
+                    // fails when that machine is gone
+                    send(line.fd, frame.bytes.data(), frame.bytes.size(), 0);
                 }
             }
         }

@@ -17,8 +17,8 @@ struct Command
     const char* name;
     const char* purpose;
     void (*run)(Arguments);
-    const char* step =
-        nullptr; // of the build, for its texts; with '_' at the end there is one for each argument
+    /// of the build, for its texts; with '_' at the end there is one for each argument
+    const char* step = nullptr;
 };
 
 /// The command did its work and found faults in the files: the log has nothing to add.

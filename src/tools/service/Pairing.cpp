@@ -36,8 +36,8 @@ public:
 
         for (size_t oldest = 0; oldest < mCandidates.size(); ++oldest)
         {
-            mStepsLeft =
-                2000; // for each oldest group: one without a match must not use up the time of the others
+            // for each oldest group: one without a match must not use up the time of the others
+            mStepsLeft = 2000;
             mFree = {mPlayersPerSide, mPlayersPerSide};
             mPairing = {};
             if (!Seat(oldest, ~uint64_t(0)))

@@ -38,7 +38,7 @@ struct Recorder : SystemConfig::Callback
     std::vector<std::string> calls;
     std::function<void()> onCall;
 };
-} // namespace
+}
 
 TEST_F(SystemConfigTest, TellsOfEachChangeOnceAllAreStored)
 {
@@ -89,7 +89,7 @@ TEST_F(SystemConfigTest, SurvivesBrokenFilesAndItsOwnSaving)
     EXPECT_TRUE(SystemConfig::Load("userdata:odd.lua", true));
     EXPECT_EQ(SystemConfig::GetSetting("SfxVolume"), 7u);
     EXPECT_EQ(SystemConfig::GetSetting("ScreenGamma"), 3u);
-    EXPECT_EQ(SystemConfig::GetSetting("width"),
-              SystemConfig::NoValue); // set back to the start
+    // set back to the start
+    EXPECT_EQ(SystemConfig::GetSetting("width"), SystemConfig::NoValue);
     EXPECT_EQ(SystemConfig::GetSetting("height"), SystemConfig::NoValue);
 }

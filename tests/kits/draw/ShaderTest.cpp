@@ -257,8 +257,8 @@ TEST_F(ShaderTest, MeshesTakeNothingFromThoseDeletedBefore)
 {
     for (const uint32_t colour : {0u, 0xFFFF0000u, 0u})
     {
-        PosedQuad quad(*device, 0x00FF0000,
-                       colour); // the context gives it the names of the last one's buffers
+        // the context gives it the names of the last one's buffers
+        PosedQuad quad(*device, 0x00FF0000, colour);
         Begin();
         device->SubmitDrawItem(quad.MakeItem(*device));
         EXPECT_EQ(GetPixel(4, 4), colour ? colour : 0xFFFFFFFF);

@@ -183,8 +183,8 @@ TEST(LuaConfig, StopsDataFilesThatMisbehave)
     LuaConfig data;
     std::string alert;
     data.SetOnPrint([&](const char* text) { alert = text; });
-    EXPECT_FALSE(
-        Load(data, "t = { 'a', 'b' } for i = 1, 50 do t = { t, t } end")); // 2^51 letters to a reader
+    // 2^51 letters to a reader
+    EXPECT_FALSE(Load(data, "t = { 'a', 'b' } for i = 1, 50 do t = { t, t } end"));
     EXPECT_TRUE(alert == "(memory): holds too much data" || alert == "(memory): this takes too long")
         << alert;
     EXPECT_EQ(data.GetType("t"), LuaConfig::Nil);
@@ -268,8 +268,8 @@ TEST(LuaConfig, ComputesLikeTheSimulation)
     }
     EXPECT_GT(unlikeTheLibrary, 0); // else this test proves nothing
 
-    EXPECT_TRUE(
-        state.RunString("local x = 2.7; assert(2.7 ^ 0.37 == x ^ 0.37)", false)); // folded and computed
+    // folded and computed
+    EXPECT_TRUE(state.RunString("local x = 2.7; assert(2.7 ^ 0.37 == x ^ 0.37)", false));
     EXPECT_TRUE(state.RunString("assert(math.log10(1000) == 3 and math.log10(0.5) < 0)", false));
     EXPECT_TRUE(state.RunString("assert(math.abs(math.tanh(0.05) - 0.049958374957880025) < 1e-16)", false));
 }

@@ -58,8 +58,8 @@ TEST(CommandCodec, BytesAreFixed)
         EXPECT_EQ(bytes.size(), 10 + head.size() + length);
     }
 
-    EXPECT_TRUE(
-        Write({1, false, nullptr, Receivers(17000, &squad)}).empty()); // longer than a length can tell
+    // longer than a length can tell
+    EXPECT_TRUE(Write({1, false, nullptr, Receivers(17000, &squad)}).empty());
 }
 
 TEST(CommandCodec, ComesBackAsItWas)

@@ -268,8 +268,8 @@ TEST_F(Building, TheOldestPanelChunkIsFilledIn)
         Chunky out(bytes);
         out.WriteFolderChunkName(PanelMeshLoad::ChunkId, 2, "old");
         out.WriteDataChunk(DataChunkId, 1);
-        out.WriteArray(std::array{1u, 0u, 4u, 4u, 0u}.data(),
-                       5); // a vertex set with positions, but none of them
+        // a vertex set with positions, but none of them
+        out.WriteArray(std::array{1u, 0u, 4u, 4u, 0u}.data(), 5);
         MeshLoadUtil::WriteIndexSet(out, *panel.indexSet);
         out.WriteString("plaster");
         WriteList(out, panel.indices);

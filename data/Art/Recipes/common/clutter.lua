@@ -29,8 +29,8 @@ function firewood()
         for i = 1, 6 - row do
             put(log, { at = { 0.2 + i * 0.2 + row * 0.1, 0.04 + row * 0.172, about(0.06) - 0.5 }, turn = { 0, about(4), about(90) } })
         end
-end
-put(drum { radius = 0.24, height = 0.6, sides = 8, paint = { wood(0x4E3E2C, 2), fill { up = { 0.9, 0.8 }, colour = 0xA88C5C } } }, { at = { 0.6, 0.12, 0.6 } })
+    end
+    put(drum { radius = 0.24, height = 0.6, sides = 8, paint = { wood(0x4E3E2C, 2), fill { up = { 0.9, 0.8 }, colour = 0xA88C5C } } }, { at = { 0.6, 0.12, 0.6 } })
 end
 
 function milk_churns()

@@ -65,8 +65,8 @@ void OstraOnlineAccountDetails::OnActivate(UI::Screen*, bool isActive)
     }
     else
     {
-        ClearFields();
-    } // the next visitor may have another account
+        ClearFields(); // the next visitor may have another account
+    }
 }
 
 void OstraOnlineAccountDetails::OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost)

@@ -624,8 +624,8 @@ void Renderer::BindAttribute(GLuint location, VertexComponent component, const V
     }
     else if (type == TypeByte4)
     {
-        const bool swapped =
-            component == ComponentBlendWeights || component == ComponentDiffuse; // bytes B, G, R, A
+        // bytes B, G, R, A
+        const bool swapped = component == ComponentBlendWeights || component == ComponentDiffuse;
         glVertexAttribPointer(location, swapped ? GL_BGRA : 4, GL_UNSIGNED_BYTE, GL_TRUE, stride, offset);
     }
     else
@@ -651,8 +651,8 @@ void Renderer::BindAttribute(GLuint location, VertexComponent component, const V
 void Renderer::UseBuffer(GpuName& name, int usage, const void* data, size_t elementBytes,
                          const SentPart& part)
 {
-    constexpr GLenum target =
-        GL_ARRAY_BUFFER; // also for indices: that of elements belongs to the vertex array
+    // also for indices: that of elements belongs to the vertex array
+    constexpr GLenum target = GL_ARRAY_BUFFER;
     const bool isNew = name.Get() == 0;
     if (isNew)
     {

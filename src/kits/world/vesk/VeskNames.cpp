@@ -379,8 +379,8 @@ VeskNames::Places::Places(lua_State* L) : L(L)
             const char* text = lua_tolstring(L, -1, &length);
             const std::string name(text, length);
             const auto [known, isNew] = mNames.emplace(code, name);
-            known->second =
-                std::min(known->second, name); // a loop in a file has made several functions of it
+            // a loop in a file has made several functions of it
+            known->second = std::min(known->second, name);
             AddInner(code);
         }
     }

@@ -566,8 +566,8 @@ private:
         size_t keys = 0;
         for (uint8_t tag = mIn.ReadU8(); tag != EndTag; tag = mIn.ReadU8())
         {
-            const bool hasKey =
-                Value(tag) && !lua_isnil(L, -1) && lua_rawequal(L, -1, -1); // not a number's opposite
+            // not a number's opposite
+            const bool hasKey = Value(tag) && !lua_isnil(L, -1) && lua_rawequal(L, -1, -1);
             const bool hasValue = Value();
             const bool isOwn =
                 isGlobals && lua_type(L, -2) == LUA_TSTRING && VeskNames::IsOwnGlobal(L, lua_tostring(L, -2));

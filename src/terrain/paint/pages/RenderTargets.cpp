@@ -126,8 +126,8 @@ bool RenderTargetList::Bind(int index, int pass) const
     }
     else
     {
-        target.SetClearColour(0.5f, 0.5f, 1, 0);
-    } // flat and dull
+        target.SetClearColour(0.5f, 0.5f, 1, 0); // flat and dull
+    }
     return sp::Device::Instance()->BeginTarget(target);
 }
 

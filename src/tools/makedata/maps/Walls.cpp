@@ -30,8 +30,8 @@ void PlaceWall(World& world, const MapRecipe::Wall& wall, WallSpline& spline)
         {
             throw std::runtime_error("there is no " + wall.blueprint);
         }
-        section->SetTransform(world.MakeTransform(middle, {-way.y, way.x}, false), false,
-                              1); // not beside others
+        // not beside others
+        section->SetTransform(world.MakeTransform(middle, {-way.y, way.x}, false), false, 1);
         spline.sections.push_back({section});
         left = right;
     }

@@ -72,8 +72,8 @@ size_t SortForCut(std::span<MathPrim::Trianglef> triangles)
         {
             before.Add(triangles[i - 1]);
             const float cost = before.GetSurface() * float(i) + costBehind[i];
-            const bool isLopsided =
-                std::min(i, triangles.size() - i) * 8 < triangles.size(); // bounds the depth
+            // bounds the depth
+            const bool isLopsided = std::min(i, triangles.size() - i) * 8 < triangles.size();
             if (cost < least && !isLopsided)
             {
                 std::tie(least, cut, bestAxis) = std::tuple(cost, i, axis);
@@ -169,8 +169,8 @@ bool Occluders::IsBlocked(const Vector3f& from, const Vector3f& direction, float
 Vector3f Occluders::GetRay(const Vector3f& normal, int number, int count)
 {
     constexpr float goldenAngle = 2.3999632f;
-    const float outwards =
-        std::sqrt((float(number) + 0.5f) / float(count) * 0.94f); // none grazes the surface
+    // none grazes the surface
+    const float outwards = std::sqrt((float(number) + 0.5f) / float(count) * 0.94f);
     const Vector3f side = Math::Normalize(
         Math::Cross(normal, std::abs(normal.y) < 0.9f ? Vector3f{0, 1, 0} : Vector3f{1, 0, 0}));
     const float angle = goldenAngle * float(number) + 0.3f;

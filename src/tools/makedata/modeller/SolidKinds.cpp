@@ -304,8 +304,8 @@ bool IsShownAt(const Value& section, int level)
 Solid MakeLathe(const Value& shape, int level)
 {
     const int sides = GetSides(shape, level);
-    const float grown =
-        std::sqrt(Math::TwoPi / float(sides) / std::sin(Math::TwoPi / float(sides))); // same area
+    // same area
+    const float grown = std::sqrt(Math::TwoPi / float(sides) / std::sin(Math::TwoPi / float(sides)));
     Rings rings;
     for (const Value& point : shape["profile"].GetList())
     {

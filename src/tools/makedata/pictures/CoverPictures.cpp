@@ -68,8 +68,8 @@ std::unique_ptr<ColourImage> PaintBlade(const Plant& plant, Variant variant)
     {
         const float aside = (spread() + spread()) / 2, x = width * (0.5f + 0.4f * aside);
         const float tall = (0.66f + 0.22f * spread()) * (1 - 0.45f * aside * aside);
-        const float bent =
-            isCrushed ? tall * (0.15f + 0.35f * spread()) : 0; // most to one side, as wheels leave them
+        // most to one side, as wheels leave them
+        const float bent = isCrushed ? tall * (0.15f + 0.35f * spread()) : 0;
         const float lean = (aside + 0.6f * spread()) * plant.lean + bent;
         const Paint::Point reach{std::clamp(lean, 0.06f * width - x, 0.94f * width - x),
                                  tall * (isBurnt     ? 0.4f

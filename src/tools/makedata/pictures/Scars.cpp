@@ -65,8 +65,8 @@ Colour PaintShellHole(const ScarPoint& at)
     const float gouges = Ramp(0.66f, 0.78f, at.Rays(11)) * Ramp(0.55f, 0.25f, at.radius);
     colour = Over(colour, 0x8E8A82, 0.8f * std::max(splinters, gouges));
     colour = Over(colour, 0x5A3420, Ramp(0.34f, 0.27f, at.Torn(0.7f)) * 0.85f); // burnt primer
-    colour =
-        Over(colour, 0xB4B0A8, Ramp(0.25f, 0.22f, at.Torn(0.5f)) * (0.6f + 0.4f * at.Rays(9))); // bare steel
+    // bare steel
+    colour = Over(colour, 0xB4B0A8, Ramp(0.25f, 0.22f, at.Torn(0.5f)) * (0.6f + 0.4f * at.Rays(9)));
     return Over(colour, 0x050404, Ramp(0.17f, 0.13f, at.Torn(0.25f)));
 }
 

@@ -293,6 +293,15 @@ TEST(MissionScript, OrdinaryPatternsStillMatch)
     EXPECT_EQ(mission.printed, "2000\t(a(b)c)\t2\t'\t6\tfalse");
 }
 
+TEST(MissionScript, MayCallTheStepOfPairsItself)
+{
+    Mission mission("");
+    World::SetCurrent(mission.world);
+    EXPECT_TRUE(mission.vesk->GetState()->RunString(
+        "print(tostring(pcall((pairs({ 1 })))), (pairs({ 1 })({ 'one' })))", false));
+    EXPECT_EQ(mission.printed, "false\t1");
+}
+
 // What scripts could learn from memory addresses, table layout or the clock would differ between peers.
 TEST(MissionScript, SeesTheSameWorldOnEveryPeer)
 {

@@ -104,6 +104,7 @@ void RequireTable(lua_State* L, const char* function)
 /// Upvalues: list of keys, position in it. Entries that were removed meanwhile are left out.
 int Advance(lua_State* L)
 {
+    luaL_checktype(L, 1, LUA_TTABLE); // a script may call this itself
     for (int position = int(lua_tointeger(L, lua_upvalueindex(2))) + 1;; ++position)
     {
         lua_pushinteger(L, position);

@@ -389,7 +389,7 @@ struct Match
 };
 
 /// From the third argument on, which counts from the end when negative.
-int Search(lua_State* L, bool isFind)
+int FindOrMatch(lua_State* L, bool isFind)
 {
     size_t size, patternSize;
     const char* const text = luaL_checklstring(L, 1, &size);
@@ -420,12 +420,12 @@ int Search(lua_State* L, bool isFind)
 
 int Find(lua_State* L)
 {
-    return Search(L, true);
+    return FindOrMatch(L, true);
 }
 
 int FindCaptures(lua_State* L)
 {
-    return Search(L, false);
+    return FindOrMatch(L, false);
 }
 
 /// Upvalues: text, pattern, where to go on.

@@ -18,6 +18,9 @@ set_property(GLOBAL PROPERTY HVN_LAYER_LINES "")
 # With 1, each folder is one translation unit: two equal names in anonymous namespaces, which elsewhere collide only
 # when their files happen to share a batch, never build. The target `libraries` is enough to see it.
 set(HVN_BATCHES "" CACHE STRING "Batches of every layer that has any, in place of its own number")
+if(NOT HVN_BATCHES MATCHES "^([1-9][0-9]*)?$")
+    message(FATAL_ERROR "HVN_BATCHES must be 1 or more, or empty for each layer's own number")
+endif()
 add_custom_target(libraries)
 
 # Sets `result` to the files to compile for the *.cpp of the current folder and of the rooms that follow.

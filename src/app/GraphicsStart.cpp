@@ -188,6 +188,7 @@ void GraphicsStart::ChooseResolution(const sp::Device& device)
         return;
     }
     const float aspect = float(desktopWidth) / float(desktopHeight);
+    // By preference: the first one with a mode of that shape wins.
     uint32_t heights[] = {768, 720, 600, 1024, 960, 864, 900, 1050, 1200, 1080, 1152, 1600, 2048};
     if (device.GetInfo().tier == 0)
     {
@@ -262,7 +263,7 @@ bool GraphicsStart::SetMode(sp::Device& device)
         dbTimeStampedTracefAux("GAME -- Resolution set to %dx%d (fullscreen).", mode.width, mode.height);
         Plat::Window::SetFullscreenSize(int(mode.width), int(mode.height));
     }
-    mode.flags |= 15;
+    mode.flags |= 15; // the four bits that every usable mode has, see DisplayModeChoice::List
     mode.windowFlags = (mode.windowFlags & ~1u) | uint32_t(mChoice.isWindowed);
     mode.multisample = mChoice.multisample;
     return device.SetMode(mode) || FallBack(device, mode);

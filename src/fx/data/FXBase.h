@@ -100,7 +100,7 @@ public:
     bool GetRootFlag(bool localOnly) const;
     virtual void SetRootFlag(bool flag);
 
-    virtual void GetMemoryStats(FXMemoryStats& stats) const;
+    virtual void GetMemoryStats(FXMemoryStats& stats) const; // often adds a fixed number, not a size
 
 protected:
     virtual void ListProperties() {}

@@ -66,6 +66,7 @@ template<class T> T GetOrZero(const std::vector<T>& elements, uint32_t index)
 /// A mirrored piece hangs on the bones of the other side.
 uint32_t PackRemappedBones(const Influence& influence, const RibbonPiece& piece, uint32_t mirror)
 {
+    // A vertex names one bone for each corner, in order around the piece: V exchanges 0 with 3, U 0 with 1.
     constexpr int orders[4][4] = {{0, 1, 2, 3}, {3, 2, 1, 0}, {1, 0, 3, 2}, {2, 3, 0, 1}};
     const std::vector<uint8_t>& remap = piece.ribbon->boneRemap;
     uint32_t word = 0;

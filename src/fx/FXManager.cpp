@@ -169,8 +169,8 @@ void FXManager::Reset()
     }
     mTypes.clear();
     mUnloadable.clear();
-    if (FXType::GetLiveTypeCount() ==
-        0) // else somebody still holds one, and the memory waits for the next time
+    // While somebody still holds a type, the memory waits for the next time.
+    if (FXType::GetLiveTypeCount() == 0)
     {
         FXAllocator::Clear();
     }

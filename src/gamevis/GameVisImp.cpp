@@ -135,11 +135,11 @@ void GameVisImp::OnSimulated()
 }
 
 /// All that is in sight moves in every frame. Only what nobody sees waits, from a frame in which the
-/// simulation ran for those that follow: the shapes of new craters, which lie below smoke, and what shots
-/// start. In a pause that would be without its sounds, so it waits for the end.
+/// simulation ran for those that follow: the shapes of new craters, which lie below smoke, and the
+/// actions that shots start. In a pause these would be silent, so they wait until it ends.
 void GameVisImp::SpreadUnseenWork(float seconds)
 {
-    // of the program to one of the simulation: else shots would be heard late
+    // Drawn frames to each simulated one. With fewer, shots would be heard late.
     constexpr float leastFrames = 4;
     const bool areFramesMany = seconds * leastFrames < World::FrameSeconds;
     const bool hasSimulated = std::exchange(mHasSimulated, false);

@@ -27,8 +27,9 @@ public:
         ComputeBounds();
     }
 
-    /// Fire that comes into view gets the time since it was last seen at once. In one step it would be a
-    /// ball: what is still there of it has lived through its last seconds in short ones.
+    /// A spray that comes back into view makes up for the missed time in one update. In a single step all its
+    /// particles would start together, and a fire would be a ball. So the last seconds, from which particles
+    /// are still there, pass in short steps.
     void Update(float seconds, bool isCatchUp) override
     {
         constexpr float longestStep = 0.125f;

@@ -12,7 +12,7 @@
 #include "match/peers/PlayerText.h"
 #include "match/setup/GameInfo.h"
 
-// What a player lives through who keeps the others waiting, by the seconds that he does so in all:
+// What happens to a player who keeps the others waiting, by the seconds that they have waited in all:
 //
 //   from 0.75 on           his time of grace runs out, and the chat counts it down
 //   28, 70, 142, 274, 526  the others are asked whether he shall go; then he has a longer time of grace

@@ -13,8 +13,8 @@
 
 void CheckSettings(MissingList&)
 {
-    for (const char* pattern : {"Data:*.lua", "Data:OnlineConfig/*.lua",
-                                "Data:Art/ObjectScars/*.lua"}) // menus and HUD read the others of them
+    // Some have readers of their own, below. The others belong to menus and HUD, which don't run here.
+    for (const char* pattern : {"Data:*.lua", "Data:OnlineConfig/*.lua", "Data:Art/ObjectScars/*.lua"})
     {
         for (const std::string& path : FilePath::FindFiles(pattern, false, 2))
         {

@@ -103,8 +103,8 @@ void Renderer::AddToBatch(const DrawCall& call, const Look& look, VertexSet& ver
     const bool isOrderFree = IsOrderFree(look.state);
     const FixedState* last = mBatches.empty() ? nullptr : &mBatches.back().key.look.state;
     const bool hasToFollow = last && isOrderFree && !IsOrderFree(*last);
-    if (mRun.shader || hasToFollow ||
-        (last && last->stencil != look.state.stencil)) // what covers units is marked when they are there
+    // Also before a draw with another stencil: what covers units is marked when they are there.
+    if (mRun.shader || hasToFollow || (last && last->stencil != look.state.stencil))
     {
         FlushQueuedDraws();
     }

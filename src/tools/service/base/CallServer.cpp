@@ -68,8 +68,8 @@ void CallServer::Accept()
         Descriptor socket = AcceptFrom(mListener);
         if (!socket)
         {
-            if (errno == EMFILE ||
-                errno == ENFILE) // else the waiting connection would be reported without end
+            // With no descriptor left, the waiting connection would be reported again and again.
+            if (errno == EMFILE || errno == ENFILE)
             {
                 mPoller.Want(mListener.Get(), false, false);
             }

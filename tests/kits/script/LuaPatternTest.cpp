@@ -91,6 +91,9 @@ private:
 
 TEST(LuaPattern, AnswersAsLuaDoes)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "the thread sanitizer keeps memory for each Lua error: more than 7 GB here";
+#endif
     constexpr std::string_view letters[] = {"a", "b", "ab", "1", "(", ")",
                                             "-", "]", "%",  " ", "Z", {"\0", 1}};
     constexpr std::string_view items[] = {

@@ -170,6 +170,9 @@ TEST(MissionScript, AnEndlessLoopIsStopped)
 
 TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "so slow that the clock ends what would run out of steps";
+#endif
     const struct
     {
         const char *code, *message;
@@ -209,7 +212,10 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
 // Each of these held a frame for minutes, or the memory it took grew with every frame.
 TEST(MissionScript, KeepsNoFrameForLong)
 {
-#if defined __SANITIZE_THREAD__ || defined __SANITIZE_ADDRESS__
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "so slow that the clock ends what would run out of steps";
+#endif
+#ifdef __SANITIZE_ADDRESS__
     const double longest = 5; // seconds of processor time, most of which the sanitizer takes
 #else
     const double longest = 0.5;

@@ -27,6 +27,15 @@ Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive
     shared.calls.Serve<Methods::GetSimulationStatsID>(this, &Results::FindSchema);
     shared.calls.Serve<Methods::PostSimulationStats>(this, &Results::PostSchema);
     shared.calls.Serve<Methods::PostSimulationData>(this, &Results::PostRows);
+    shared.sessions.OnLogOut([this](const User& user) {
+        for (auto& [match, game] : mGames)
+        {
+            if (std::ranges::count(game.players, user.id, &Player::id) > 0 && !game.reports.contains(user.id))
+            {
+                game.cutOff.insert(user.id);
+            }
+        }
+    });
     CountLeftovers();
 }
 
@@ -205,26 +214,35 @@ void Results::CountLeftovers()
     mDatabase.Commit();
 }
 
-/// None without a report, and when the reports contradict each other evenly. In an open match a host and his
-/// friends are soon more than half, so they can't make anybody lose who never began.
+/// None without a report. When the reports contradict each other evenly, those count whose senders never lost
+/// their line to the service: a machine that was cut off takes the others for lost. In an open match a host
+/// and his friends are soon more than half, so they can't make anybody lose who never began.
 std::optional<Results::Verdict> Results::Decide(const Game& game, const Player& player)
 {
     if (!game.HasTakenPart(player) && (game.isOpen || !game.HasMajorityReported()))
     {
         return {};
     }
-    std::map<Verdict, size_t> votes;
-    size_t voters = 0;
-    for (const auto& [reporter, report] : game.reports)
+    for (const bool isLineNeeded : {false, true})
     {
-        if (const auto line = report.find(player.id); line != report.end())
+        std::map<Verdict, size_t> votes;
+        size_t voters = 0;
+        for (const auto& [reporter, report] : game.reports)
         {
-            ++votes[line->second], ++voters;
+            const auto line = report.find(player.id);
+            if (line != report.end() && !(isLineNeeded && game.cutOff.contains(reporter)))
+            {
+                ++votes[line->second], ++voters;
+            }
+        }
+        const auto majority =
+            std::ranges::find_if(votes, [&](const auto& vote) { return 2 * vote.second > voters; });
+        if (majority != votes.end())
+        {
+            return majority->first;
         }
     }
-    const auto majority =
-        std::ranges::find_if(votes, [&](const auto& vote) { return 2 * vote.second > voters; });
-    return majority == votes.end() ? std::optional<Verdict>() : majority->first;
+    return {};
 }
 
 void Results::Count(Id match, const Game& game)

@@ -61,6 +61,7 @@ private:
         int64_t earliestCount = INT64_MAX; // before the deadline, unless players have to be waited for
         std::map<Id, std::map<Id, Verdict>> reports = {}; // by reporter, by player
         std::set<Id> dropped = {};
+        std::set<Id> cutOff = {}; // lost their line to the service before they reported
 
         bool HasHostReported() const { return !players.empty() && reports.contains(players.front().id); }
         bool HasMajorityReported() const { return 2 * reports.size() > players.size(); }

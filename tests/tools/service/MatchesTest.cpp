@@ -284,6 +284,43 @@ TEST_F(Matches, AClaimWaitsForThoseWhoStillPlay)
     EXPECT_EQ(Board(u"0", u"0"), Lines{"anna 1:0 1016"});
 }
 
+TEST_F(Matches, OfTwoWhoClaimTheVictoryTheOneWhoseLineHeldIsBelieved)
+{
+    const auto reconnect = [&](ProgramPtr& player) {
+        const std::u16string name = player->name;
+        Kill(player);
+        player = Guest();
+        ASSERT_EQ(LogIn(*player, name, Digest), Result::Success);
+        Do(&MatchMakingClient::RegisterLocalURLs, player->lobby, 0, std::vector{StationURL(u"udp:/port=1")});
+    };
+    struct Case
+    {
+        bool isAnnaCutOff, isCarlCutOff;
+        Lines board;
+    };
+    for (const auto& [isAnnaCutOff, isCarlCutOff, board] :
+         {Case{false, false, {}}, Case{true, true, {}}, Case{false, true, {"anna 1:0 1016"}},
+          Case{true, false, {"anna 1:1 999"}}})
+    {
+        const Id match = Host(*anna);
+        Join(*carl, match);
+        Seat(*anna, match, {carl->id});
+        Start(*carl, match), Start(*anna, match);
+        if (isAnnaCutOff)
+        {
+            reconnect(anna);
+        }
+        if (isCarlCutOff)
+        {
+            reconnect(carl);
+        }
+        Report(*anna, match, {{1, Won}, {3, Lost}});
+        reconnect(anna); // she is through with the match
+        Report(*carl, match, {{1, Lost}, {3, Won}});
+        EXPECT_EQ(Board(u"0", u"0"), board);
+    }
+}
+
 TEST_F(Matches, OnlyWhomTheHostHasSeatedDecideAndNotBeforeHim)
 {
     const ProgramPtr strangers[] = {Player(u"xaver"), Player(u"yorick"), Player(u"zeno")};

@@ -76,6 +76,14 @@ Outcome ForEachName(const std::u16string& list, int noNamesText, int failedText,
                           : Outcome{CommandResult::Answer, Localizer::FormatText(failedText, failed).str()};
 }
 
+/// On the local network a lobby tells players of one name apart by numbers, with a blank before them.
+/// Anywhere else a name is that of an account: a stranger can call himself as he likes in a lobby.
+std::vector<Net::PlayerInfo> GetPlayersNamedByLobby()
+{
+    const bool isLocalNetwork = Lobby::GetMatchInfo().service == Net::MatchInfo::Service::LocalNetwork;
+    return isLocalNetwork ? Lobby::GetPlayers() : std::vector<Net::PlayerInfo>();
+}
+
 Outcome Whisper(const std::u16string& argument)
 {
     constexpr int noRecipient = 557000, noMessage = 557001, toOneself = 557002;
@@ -85,10 +93,9 @@ Outcome Whisper(const std::u16string& argument)
     {
         return Refuse(noRecipient);
     }
-    // A lobby tells players of one name apart by numbers, with a blank before them.
     const Net::UserInfo local = Lobby::GetLocalUser();
     UserId user = rest.substr(0, end) == local.name ? local.id : UserId::None;
-    for (const Net::PlayerInfo& player : Lobby::GetPlayers())
+    for (const Net::PlayerInfo& player : GetPlayersNamedByLobby())
     {
         if (player.name.size() >= end && rest.starts_with(player.name + u' '))
         {

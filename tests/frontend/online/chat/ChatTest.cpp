@@ -8,6 +8,7 @@
 #include "frontend/online/chat/OstraOnlineChatScreen.h"
 #include "net/features/InvitationInterface.h"
 #include "net/features/Queries.h"
+#include "net/features/account/AccountInternal.h"
 
 namespace
 {
@@ -167,6 +168,33 @@ TEST_F(OnlineChat, LinesAndWhispersGoBothWays)
     Click(Tabs, "GameSetupTab");
     ChatOf(Bob).SendWhisperToName(u"Ann", u"still there?");
     EXPECT_TRUE(WaitForNotification(u"Bob: still there?"));
+}
+
+TEST_F(OnlineChat, AWhisperGoesToTheAccountWhateverStrangersCallThemselves)
+{
+    Click(Tabs, "GameSetupTab");
+    HostHere(MatchCategory::Classic, "Online_RadioButton");
+    ChooseMap("4p_demo");
+    const UserId cyril = IdOf(Cyril);
+    Net::AccountInternal::Get().OnSelectProfile({true, {Net::LocalController, cyril, u"Bob"}});
+    std::vector<Net::AdvertisementInfo> games;
+    online->RunUntil([&] {
+        lan->Games(Cyril).GetAdvertisements(Net::AdvertisementInterface::Source::Online, games);
+        return !games.empty();
+    });
+    lan->Games(Cyril).Join(games.at(0));
+    Run(8);
+    ASSERT_EQ(lan->Match(Ann).FindSlot(cyril)->name, u"Bob");
+
+    const auto bobHears = lan->Listen<Net::WhisperReceivedEvent>(Bob);
+    const auto cyrilHears = lan->Listen<Net::WhisperReceivedEvent>(Cyril);
+    lan->At(Ann);
+    Say(u"/whisper Bob psst");
+    Run(3);
+    Say(u"/r psst");
+    Run(3);
+    EXPECT_EQ(bobHears->size(), 2u);
+    EXPECT_TRUE(cyrilHears->empty());
 }
 
 TEST_F(OnlineChat, ThePlayerChangesChannelsAndComesBackToTheLastOne)

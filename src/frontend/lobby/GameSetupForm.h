@@ -113,6 +113,8 @@ private:
     const ScenarioDesc* GetListedMap(int item);
     void OnScrollMap(int step);
     void OnMapSelected(int item);
+    /// Whether a map has room for all players in one team.
+    bool HasSkirmishForAll() const;
     void OnCategorySelected(int item);
     void UpdateMatchType(bool countOpenSlots);
     void UpdateVisibility();

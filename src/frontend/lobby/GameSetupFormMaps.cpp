@@ -112,7 +112,7 @@ void GameSetupForm::FillMapList(size_t filter)
     mMapItem = currentItem != UI::ListBox::LBI_Null ? currentItem : firstWithRoom;
     if (mMapItem == UI::ListBox::LBI_Null && (maps.empty() || filter == 0))
     {
-        mMapItem = 0; // a match of this kind needs one of its maps
+        mMapItem = mMapList->GetItemCount() - 1; // a match of this kind needs one of its maps: the largest
     }
     mMapList->SelectItem(mMapItem);
     mMapList.SetEnabled(mMapList->GetItemCount() > 1 || mMapItem == UI::ListBox::LBI_Null);
@@ -190,6 +190,14 @@ void GameSetupForm::OnMapSelected(int item)
     EnableCustomization(*scenario);
 }
 
+bool GameSetupForm::HasSkirmishForAll() const
+{
+    const uint32_t operation = FEHelpers::GetGameModeOperation(MatchCategory::Skirmish);
+    return std::ranges::any_of(mScenarios, [&, count = Lobby::GetPlayers().size()](const ScenarioDesc& map) {
+        return map.operationMapType == operation && CountHumanSeats(map, MatchCategory::Skirmish) >= count;
+    });
+}
+
 void GameSetupForm::OnCategorySelected(int item)
 {
     if (item == UI::ListBox::LBI_Null)
@@ -203,6 +211,11 @@ void GameSetupForm::OnCategorySelected(int item)
         return;
     }
     const auto category = int32_t(mCategoryList->GetItemData(item));
+    if (category == MatchCategory::Skirmish && !HasSkirmishForAll())
+    {
+        mCategoryList->SelectItem(mCategoryList->FindItemData(uint32_t(MatchCategory::Classic)));
+        return;
+    }
     if (std::exchange(mCategory, category) != category)
     {
         BuildScenarioLists();
@@ -210,7 +223,7 @@ void GameSetupForm::OnCategorySelected(int item)
         FillMapList(0);
         if (Lobby::GetMatchInfo().mapName == map)
         {
-            ApplyMapSlots(Lobby::FindScenario(map), false); // humans sit elsewhere, and need the room
+            ApplyMapSlots(Lobby::FindScenario(map), true); // humans sit elsewhere, and may need the room
         }
         for (size_t i = 0; i < SizeFilterCount; ++i)
         {

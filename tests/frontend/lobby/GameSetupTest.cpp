@@ -306,6 +306,48 @@ TEST_F(GameSetup, ComputersMakeRoomWhereTheGuestsHaveToSit)
     EXPECT_EQ(DescribeSeats(lan->Match(0)), "HH--31--");
 }
 
+TEST_F(GameSetup, ComputersStayWhileTheHostLooksAtAnotherKindOfMatch)
+{
+    HostHere(MatchCategory::Classic);
+    ChooseMap("4p_demo");
+    ChooseForSeat(5, 555029);
+    UI::CustomComboBox kinds(Setup, "GameTypeList");
+    for (const auto& [kind, seats] :
+         {std::pair{MatchCategory::Skirmish, "Ho--13--"}, {MatchCategory::Classic, "Ho--o3--"}})
+    {
+        kinds->SelectItem(kinds->FindItemData(uint32_t(kind)));
+        Run(1);
+        EXPECT_EQ(DescribeSeats(lan->Match(0)), seats);
+    }
+}
+
+TEST_F(GameSetup, PlayersWhoDontFitIntoOneTeamStayInABattle)
+{
+    constexpr int guests = 4;
+    for (int i = 1 + Others; i <= guests; ++i)
+    {
+        lan->Start(i);
+        lan->LogIn(i);
+        StatsReports::ReportVersionInfo(*GameAppData::Get());
+    }
+    lan->At(0);
+    HostHere(MatchCategory::Classic);
+    ChooseMap("8p_demo");
+    for (int i = 1; i <= guests; ++i)
+    {
+        LetJoin(i);
+    }
+    ChooseForSeat(7, 555029);
+    const std::string seats = DescribeSeats(lan->Match(0));
+    UI::CustomComboBox kinds(Setup, "GameTypeList");
+    kinds->SelectItem(kinds->FindItemData(uint32_t(MatchCategory::Skirmish)));
+    Run(2);
+    EXPECT_EQ(lan->Match(0).stations.size(), size_t(1 + guests));
+    EXPECT_EQ(lan->Match(0).mapName, u"8p_demo");
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), seats);
+    EXPECT_EQ(kinds->GetItemData(kinds->GetSelectedIndex()), uint32_t(MatchCategory::Classic));
+}
+
 TEST_F(GameSetup, OneCanTalkToAPlayerOfTheSameName)
 {
     JoinThere();

@@ -163,6 +163,7 @@ void OptionsMenu::ShowPage(Page page)
 void OptionsMenu::ShowProfileName()
 {
     mProfileName.SetText(GetProfileName());
+    mShownProfileName = mProfileName.GetText();
     mProfileName.MoveCaretToEnd();
     mRename.SetEnabled(PlayerProfileMan::Get()->GetCurrent());
 }
@@ -385,7 +386,7 @@ void OptionsMenu::OnAcceptConfirmed()
 void OptionsMenu::OnAcceptReconfirmed()
 {
     constexpr int notSaved = 6190, isDiskFull = 6191;
-    if (const std::u16string name = mProfileName.GetText(); !name.empty() && name != GetProfileName())
+    if (const std::u16string name = mProfileName.GetText(); !name.empty() && name != mShownProfileName)
     {
         OnRenameClicked();
     }

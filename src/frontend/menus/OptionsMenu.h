@@ -96,6 +96,7 @@ private:
     std::array<UI::GenericWidget, PageCount> mPages;
     UI::Button mBack, mAccept, mPerformanceTest, mRename;
     UI::EditText mProfileName;
+    std::u16string mShownProfileName; // a profile's name may be longer than the field
     std::array<UI::TextComboBox, Options::ListCount> mLists;
     std::array<SliderWidget, Options::SliderCount> mSliders;
     UI::GenericWidget mReverbLabel;

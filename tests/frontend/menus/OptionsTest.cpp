@@ -218,4 +218,11 @@ TEST_F(OptionsMenuTest, ThePlayerCanTakeAnotherName)
         EXPECT_EQ(PlayerProfileMan::Get()->GetCurrent()->name, isAccepted ? u"bea" : u"ann");
         run.Click(Main, "bttn_options");
     }
+
+    const std::u16string longer = u"twenty letters, aye!"; // than the field
+    PlayerProfileMan::Get()->RenameProfile(longer, ModInterface::i()->ActiveMod()->name);
+    run.Click(Screen, "bttn_back");
+    run.Click(Main, "bttn_options");
+    run.Click(Screen, "bttn_accept");
+    EXPECT_EQ(PlayerProfileMan::Get()->GetCurrent()->name, longer);
 }

@@ -28,6 +28,7 @@ bool AccountStore::SaveAccount(const AccountUsers& account)
         return false;
     }
     mDatastore.PutBlock(Datastore::Store::Logins, std::move(block));
+    mDatastore.Save();
     return true;
 }
 

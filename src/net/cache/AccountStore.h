@@ -17,7 +17,8 @@ class AccountStore
 public:
     explicit AccountStore(Datastore& datastore) : mDatastore(datastore) {}
 
-    /// Replaces the one of that name, in whatever case. False, and the old one stays, when it is too large.
+    /// Replaces the one of that name, in whatever case; at once, so that it outlasts a run that ends badly.
+    /// False, and the old one stays, when it is too large.
     bool SaveAccount(const AccountUsers& account);
 
     /// Sets the code and the account. The name must be spelled as it is stored.

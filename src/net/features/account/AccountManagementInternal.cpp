@@ -73,7 +73,7 @@ private:
             return true;
         }
         profile.name = profile.stats.name = login;
-        return Store(account);
+        return AccountStore(mDatastore).SaveAccount(account);
     }
 
     bool Create()
@@ -84,17 +84,7 @@ private:
         account.name = mInfo.name;
         account.isOffline = true;
         account.profiles = {{id, login, true, true, NoController, {id, login, StatsKind::Full, {}}}};
-        return Store(account);
-    }
-
-    bool Store(const AccountUsers& account)
-    {
-        if (!AccountStore(mDatastore).SaveAccount(account))
-        {
-            return false;
-        }
-        mDatastore.Save(); // so that the id outlasts a run that ends badly
-        return true;
+        return AccountStore(mDatastore).SaveAccount(account);
     }
 
     Datastore& mDatastore;

@@ -197,6 +197,14 @@ TEST_F(Online, AValidatedAccountLogsInWithoutTheServiceLater)
     EXPECT_TRUE(result.code == LoginResult::Code::Offline && result.account.profiles.at(0).id == Anna);
 }
 
+TEST_F(Online, AValidatedAccountOutlastsAProgramThatIsKilled)
+{
+    Datastore disk(std::make_unique<StandardFileAccessor>(lan.folder + "0_"));
+    std::vector<AccountUsers> accounts;
+    ASSERT_TRUE(AccountStore(disk).LoadAllAccounts(accounts));
+    EXPECT_EQ(accounts.at(0).name, u"anna");
+}
+
 TEST_F(Online, AnOfflineAccountEndsTheConnection)
 {
     AccountCreateInfo offline;

@@ -220,22 +220,16 @@ void OstraOnlineProfileSelect::LoadSettings()
     }
     mAlwaysUse.SetChecked(isAutomatic);
 
-    const std::u16string created = std::exchange(mNewProfile, {});
-    const auto found = std::ranges::find_if(mItems, [&](const auto& item) {
-        return Localizer::CompareEqual(item->profile, created.empty() ? remembered : created);
-    });
-    if (found == mItems.end())
+    const bool hasNewProfile = std::exchange(mHasNewProfile, false);
+    const auto found = std::ranges::find_if(
+        mItems, [&](const auto& item) { return Localizer::CompareEqual(item->profile, remembered); });
+    if (found != mItems.end())
     {
-        return;
-    }
-    mList.SelectItem(int(found - mItems.begin()));
-    if (!created.empty())
-    {
-        SaveSettings();
-    }
-    else if (isAutomatic && GetFrontEnd()->AutoSelectsProfile())
-    {
-        SelectProfile();
+        mList.SelectItem(int(found - mItems.begin()));
+        if (isAutomatic && !hasNewProfile && GetFrontEnd()->AutoSelectsProfile())
+        {
+            SelectProfile();
+        }
     }
 }
 

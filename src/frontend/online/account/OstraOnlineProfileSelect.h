@@ -23,8 +23,8 @@ public:
     bool IsInSubScreen() const;
     void SetInSubScreen(bool isInSubScreen) { mIsInSubScreen = isInSubScreen; }
 
-    /// Selects it when the list is shown next.
-    void SetNewProfile(std::u16string name) { mNewProfile = std::move(name); }
+    /// When the list is shown next it signs nobody in by itself: the player may want the new one.
+    void SetHasNewProfile() { mHasNewProfile = true; }
 
     void BindWidgets() override;
     void OnActivate(UI::Screen* screen, bool isActive) override;
@@ -66,8 +66,8 @@ private:
     std::vector<std::unique_ptr<ProfileListItem>> mItems;
 
     std::string mReturnScreen;
-    std::u16string mNewProfile;
     bool mIsOpenedFromTabs = false;
     UIFrontEnd::EntryKind mEntryKind = UIFrontEnd::NoEntry; // of those tabs
     bool mIsInSubScreen = false;
+    bool mHasNewProfile = false; // since the list was shown last
 };

@@ -173,10 +173,11 @@ TEST_F(AccountForms, ProfilesAreMadeRememberedAndDeleted)
     CreateAnna();
     CreateProfile("anna", 555431);
     CreateProfile("two", 555425);
-    CreateProfile("three", 555425);
-    ASSERT_EQ(CountProfiles(), 3);
-    run->Press(Plat::Key_Up); // from the new one
+    run->Press(Plat::Key_Down);
     Click(Profiles, "AlwaysUseThisProfileCheckBox");
+    CreateProfile("three", 555425);
+    Run(3);
+    ASSERT_EQ(CountProfiles(), 3) << "the player may want the new one";
     LogOut();
 
     LogIn(u"password1");
@@ -201,7 +202,6 @@ TEST_F(AccountForms, OpenedFromTheTabsItHidesTheirBarAndLeadsBackToThem)
 {
     CreateAnna();
     CreateProfile("two", 555425);
-    run->Press(Plat::Key_Up);
     Click(Profiles, "SelectProfileButton");
     Click(Main, "bttn_multiplayer");
     const UI::Screen& bar = *run.GetMenus().GetTabBar()->GetScreen();

@@ -1,6 +1,5 @@
 #include "net/StandardFeatures.h"
 
-#include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "net/core/NetworkManager.h"
 #include "net/core/WinTransport.h"
@@ -157,11 +156,7 @@ Feature<SessionManager> StandardFeatures::CreateSessionManager()
     if (!mWire)
     {
         int port = 0;
-        if (Plat::Options::Get("port", port) && port != uint16_t(port))
-        {
-            dbTimeStampedTracefAux("NET -- there is no port %d, the game takes its own", port);
-            port = 0;
-        }
+        Plat::Options::Get("port", port);
         mWire = std::make_unique<WinTransport>(uint16_t(port));
     }
     Feature<SessionManager> sessions;

@@ -150,6 +150,8 @@ int PrintValues(lua_State* L)
         }
     }
     lua_concat(L, std::max(1, lua_gettop(L) - count));
+    constexpr int64_t lettersForStep = 8;
+    Spend(L, int64_t(lua_objlen(L, -1)) / lettersForStep);
     return RunForLua(
         L,
         [](lua_State* L, void*) {
@@ -230,6 +232,7 @@ int LoadText(lua_State* L)
         lua_pushliteral(L, "byte code is not accepted");
         return 2;
     }
+    Spend(L, int64_t(size)); // a letter takes about as long as an instruction
     if (Compile(L, {code, size}, chunkName))
     {
         return 1;
@@ -256,6 +259,7 @@ int Unpack(lua_State* L)
     }
     for (int64_t i = first; i <= last; ++i)
     {
+        Spend(L, 1);
         lua_rawgeti(L, 1, int(i));
     }
     return int(count);

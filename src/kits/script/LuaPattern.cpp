@@ -481,6 +481,7 @@ void AddReplacement(lua_State* L, luaL_Buffer& out, Matcher& matcher, const char
         }
         else
         {
+            matcher.SpendSteps(); // finding the place of a text can take thousandths of a second
             matcher.PushCapture(*at - '1', begin, end);
             luaL_addvalue(&out);
         }
@@ -550,6 +551,8 @@ int ReplaceAll(lua_State* L)
             isOver = true;
         }
     }
+    constexpr ptrdiff_t copiedForStep = 8; // letters
+    matcher.Count((textEnd - at) / copiedForStep);
     matcher.SpendSteps();
     luaL_addlstring(&out, at, size_t(textEnd - at));
     luaL_pushresult(&out);

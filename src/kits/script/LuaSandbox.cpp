@@ -50,30 +50,48 @@ std::string_view GetText(lua_State* L, int index)
     return {text, size};
 }
 
+constexpr int64_t BytesForStep = 8;
+
 int64_t GetRepeatCost(lua_State* L)
 {
-    constexpr int64_t bytesForStep = 8;
-    return std::max<int64_t>(luaL_checkint(L, 2), 0) * (1 + int64_t(GetText(L, 1).size()) / bytesForStep);
+    const int64_t costOfOne = 1 + int64_t(GetText(L, 1).size()) / BytesForStep;
+    return std::max<int64_t>(luaL_checkint(L, 2), 0) * costOfOne;
 }
 
-/// Entries behind the given place move.
-int64_t GetMoveCost(lua_State* L, int placeArgument)
+/// Of values and the letters in them.
+int64_t GetValuesCost(lua_State* L, int count)
 {
-    if (!lua_istable(L, 1) || lua_gettop(L) < placeArgument)
+    size_t work = size_t(count);
+    for (int i = -count; i < 0; ++i)
     {
-        return 0;
+        work += lua_type(L, i) == LUA_TSTRING ? lua_objlen(L, i) : 0;
     }
-    return std::max<int64_t>(int64_t(lua_objlen(L, 1)) - luaL_checkint(L, 2), 0);
+    return int64_t(work) / BytesForStep;
 }
 
-int64_t GetInsertCost(lua_State* L)
+int64_t GetArgumentsCost(lua_State* L)
 {
-    return GetMoveCost(L, 3);
+    return GetValuesCost(L, lua_gettop(L));
 }
 
-int64_t GetRemoveCost(lua_State* L)
+/// A number that is written as a text becomes one here: finding its place among all texts can take a
+/// thousandth of a second.
+int64_t GetFormatCost(lua_State* L)
 {
-    return GetMoveCost(L, 2);
+    const std::string_view format = GetText(L, 1);
+    int argument = 1;
+    for (size_t at = 0; (at = format.find('%', at)) != format.npos;)
+    {
+        at = format.find_first_not_of("-+ #0123456789.", at + 1);
+        const char kind = at < format.size() ? format[at++] : '%';
+        argument += kind != '%';
+        if ((kind == 's' || kind == 'q') && lua_type(L, argument) == LUA_TNUMBER)
+        {
+            Spend(L, 1);
+            lua_tostring(L, argument);
+        }
+    }
+    return GetArgumentsCost(L);
 }
 
 /// Much more than a call, and its first instructions aren't counted.
@@ -87,16 +105,111 @@ constexpr struct
     const char *library, *name;
     CostFunction cost;
 } CostlyFunctions[] = {
-    {"string", "rep", GetRepeatCost},     {"table", "insert", GetInsertCost},
-    {"table", "remove", GetRemoveCost},   {"coroutine", "create", GetThreadCost},
+    {"string", "rep", GetRepeatCost},     {"string", "format", GetFormatCost},
+    {"math", "max", GetArgumentsCost},    {"math", "min", GetArgumentsCost},
+    {"_G", "tonumber", GetArgumentsCost}, {"_G", "error", GetArgumentsCost},
+    {"_G", "assert", GetArgumentsCost},   {"coroutine", "create", GetThreadCost},
     {"coroutine", "wrap", GetThreadCost},
 };
+
+/// Functions of the string library whose work shows in what they answer.
+constexpr const char* TextFunctions[] = {"byte", "char", "dump", "lower", "reverse", "sub", "upper"};
 
 /// Upvalues: Lua's own function, which needs none itself, and its place in CostlyFunctions.
 int CallCostly(lua_State* L)
 {
     Spend(L, CostlyFunctions[lua_tointeger(L, lua_upvalueindex(2))].cost(L));
     return lua_tocfunction(L, lua_upvalueindex(1))(L);
+}
+
+/// Upvalue: Lua's own function.
+int CallTextFunction(lua_State* L)
+{
+    const int count = lua_tocfunction(L, lua_upvalueindex(1))(L);
+    Spend(L, GetValuesCost(L, count));
+    return count;
+}
+
+// Lists -----------------------------------------------------------------------------------------------------
+
+// One entry can take a thousandth of a second, so these look at the clock for each.
+
+void AddEntry(lua_State* L, luaL_Buffer& out, int place, size_t sizeBetween)
+{
+    lua_rawgeti(L, 1, place);
+    if (!lua_isstring(L, -1))
+    {
+        luaL_error(L, "invalid value (%s) at index %d in table for 'concat'", luaL_typename(L, -1), place);
+    }
+    Spend(L, 1 + int64_t(lua_objlen(L, -1) + sizeBetween) / BytesForStep);
+    luaL_addvalue(&out);
+}
+
+int JoinEntries(lua_State* L)
+{
+    size_t size;
+    const char* const between = luaL_optlstring(L, 2, "", &size);
+    luaL_checktype(L, 1, LUA_TTABLE);
+    int place = luaL_optint(L, 3, 1);
+    const int last = lua_isnoneornil(L, 4) ? int(lua_objlen(L, 1)) : luaL_checkint(L, 4);
+    luaL_Buffer out;
+    luaL_buffinit(L, &out);
+    for (; place < last; ++place)
+    {
+        AddEntry(L, out, place, size);
+        luaL_addlstring(&out, between, size);
+    }
+    if (place == last)
+    {
+        AddEntry(L, out, place, size);
+    }
+    luaL_pushresult(&out);
+    return 1;
+}
+
+void MoveEntry(lua_State* L, int from, int to)
+{
+    Spend(L, 0);
+    lua_rawgeti(L, 1, from);
+    lua_rawseti(L, 1, to);
+}
+
+int InsertEntry(lua_State* L)
+{
+    luaL_checktype(L, 1, LUA_TTABLE);
+    const int count = lua_gettop(L);
+    const int64_t end = int64_t(lua_objlen(L, 1)) + 1;
+    if (count != 2 && count != 3)
+    {
+        return luaL_error(L, "wrong number of arguments to 'insert'");
+    }
+    const int64_t place = count == 2 ? end : luaL_checkint(L, 2);
+    Spend(L, std::max<int64_t>(end - place, 0));
+    for (int64_t i = end; i > place; --i)
+    {
+        MoveEntry(L, int(i - 1), int(i));
+    }
+    lua_rawseti(L, 1, int(place));
+    return 0;
+}
+
+int RemoveEntry(lua_State* L)
+{
+    luaL_checktype(L, 1, LUA_TTABLE);
+    const int last = int(lua_objlen(L, 1)), place = luaL_optint(L, 2, last);
+    if (place < 1 || place > last)
+    {
+        return 0;
+    }
+    Spend(L, last - place);
+    lua_rawgeti(L, 1, place);
+    for (int i = place; i < last; ++i)
+    {
+        MoveEntry(L, i + 1, i);
+    }
+    lua_pushnil(L);
+    lua_rawseti(L, 1, last);
+    return 1;
 }
 
 int IsLess(lua_State* L)
@@ -139,6 +252,10 @@ void LimitLibraryCalls(lua_State* L)
     for (size_t i = 0; i < std::size(CostlyFunctions); ++i)
     {
         lua_getglobal(L, CostlyFunctions[i].library);
+        if (lua_isnil(L, -1)) // the state does without it
+        {
+            continue;
+        }
         lua_getfield(L, -1, CostlyFunctions[i].name);
         lua_pushinteger(L, lua_Integer(i));
         lua_pushcclosure(L, CallCostly, 2);
@@ -146,12 +263,23 @@ void LimitLibraryCalls(lua_State* L)
     }
     lua_getglobal(L, LUA_STRLIBNAME);
     LuaCountPatterns(L);
+    for (const char* name : TextFunctions)
+    {
+        lua_getfield(L, -1, name);
+        lua_pushcclosure(L, CallTextFunction, 1);
+        lua_setfield(L, -2, name);
+    }
     lua_getglobal(L, LUA_TABLIBNAME);
     lua_getfield(L, -1, "sort");
     lua_pushcclosure(L, SortList, 1);
     lua_setfield(L, -2, "sort");
-    lua_pushcfunction(L, FindLargestKey);
-    lua_setfield(L, -2, "maxn");
+    constexpr std::pair<const char*, lua_CFunction> listFunctions[] = {
+        {"concat", JoinEntries}, {"insert", InsertEntry}, {"remove", RemoveEntry}, {"maxn", FindLargestKey}};
+    for (const auto& [name, function] : listFunctions)
+    {
+        lua_pushcfunction(L, function);
+        lua_setfield(L, -2, name);
+    }
 }
 
 // Calls from a sandbox --------------------------------------------------------------------------------------

@@ -78,6 +78,8 @@ constexpr Attack WithLibraries[] = {
      "local n, t = 2 ^ 16, {} for i = 1, n do t[i] = i end "
      "local k = n / 2 for i = 1, k do t[i] = i % 2 == 1 and i or k + i - 1 t[k + i] = 2 * i end "
      "while true do table.sort(t) end"},
+    {"MovesPlacesThatWereNeverThere",
+     "local t = {} for i = 1, 1023 do t['a' .. i] = 1 end table.insert(t, -4.9e6, 1)"},
     {"RemovesFirstEntries", "local t = {} for i = 1, 1e5 do t[i] = i end "
                             "while true do table.remove(t, 1) t[#t + 1] = 1 end"},
     {"JoinsLists",
@@ -104,3 +106,37 @@ INSTANTIATE_TEST_SUITE_P(AnyScript, LuaAttacks, testing::ValuesIn(AnyScript),
                          [](const auto& attack) { return attack.param.name; });
 INSTANTIATE_TEST_SUITE_P(WithLibraries, LuaAttacks, testing::ValuesIn(WithLibraries),
                          [](const auto& attack) { return attack.param.name; });
+
+// The number's text shares its place among all texts with thousands that the script keeps.
+TEST(LuaAttacks, WhatMakesManyTextsInOneCallIsStopped)
+{
+    LuaConfig state;
+    std::string error;
+    state.SetOnAlert([&](const char* text) { error = text; });
+    state.RegisterLibrary(LuaConfig::STDLIB_STRING);
+    state.RegisterLibrary(LuaConfig::STDLIB_TABLE);
+    LuaConfine(state, std::chrono::milliseconds(400));
+    ASSERT_TRUE(
+        state.RunString("others = {} for i = 1, 33000 do others[i] = 'x' .. i end " // as large as needed
+                        "number = 7 first = number .. '' texts = {} head = 'zjzmzfzpzgzazazxzxzxzxzx'",
+                        false));
+    for (int i = 0; i < 20; ++i)
+    {
+        ASSERT_TRUE(state.RunString("for i = 1, 1000 do local n = #texts + 1 "
+                                    "texts[n] = head .. ('%04x'):format(n):gsub('.', '%0x') end",
+                                    false))
+            << error;
+    }
+    for (const char* code :
+         {"local t = {} for i = 1, 6e4 do t[i] = number end table.concat(t)",
+          "local n = number local function Collect(left, ...) "
+          "if left == 0 then return ('%s'):rep(6e4):format(...) end "
+          "return Collect(left - 1, n, n, n, n, n, n, n, n, n, n, n, n, n, n, n, n, n, n, n, n, ...) end "
+          "Collect(3000)"})
+    {
+        const double start = GetProcessorSeconds();
+        EXPECT_FALSE(state.RunString(code, false)) << code;
+        EXPECT_LT(GetProcessorSeconds() - start, 1) << code;
+        EXPECT_NE(error.find("too long"), error.npos) << error;
+    }
+}

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "kits/script/LuaSandbox.h"
+#include "kits/script/LuaState.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/VeskInternal.h"
 
@@ -121,7 +122,7 @@ int Advance(lua_State* L)
             return 2;
         }
         lua_pop(L, 2);
-        luax_spend(1);
+        Spend(L, 1);
     }
 }
 
@@ -133,6 +134,7 @@ int Pairs(lua_State* L)
     lua_createtable(L, int(keys.size()), 0);
     for (size_t i = 0; i < keys.size(); ++i)
     {
+        luax_work(L, 0); // a text among many alike takes long to find
         keys[i].Push(L);
         lua_rawseti(L, -2, int(i) + 1);
     }

@@ -38,6 +38,17 @@ bool SeesPlace(Player* player, Math::Vector3f place)
     });
 }
 
+int CountPoints(Player* player)
+{
+    const World* world = World::Current();
+    if (!world || !player)
+    {
+        return 0;
+    }
+    luax_spend(int64_t(world->GetEntities().size()));
+    return CountSupplyPoints(*world, player->GetTeam());
+}
+
 Player* FindPointOwner(const MarkerObj* marker)
 {
     const World* world = World::Current();
@@ -106,9 +117,7 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
                [](Player* player) { return player ? player->GetResource(Supplies) : 0.0f; });
     BindShared(state, "Player_GetVictoryPoints",
                [](Player* player) { return player ? player->GetResource(VictoryPoints) : 0.0f; });
-    BindShared(state, "Player_CountSupplyPoints", [](Player* player) {
-        return player && World::Current() ? CountSupplyPoints(*World::Current(), player->GetTeam()) : 0;
-    });
+    BindShared(state, "Player_CountSupplyPoints", CountPoints);
     BindShared(state, "Player_HasHeadquarters",
                [](Player* player) { return player && HasHeadquarters(*player); });
     BindShared(state, "Player_Sees", SeesPlace);

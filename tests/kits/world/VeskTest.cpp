@@ -77,12 +77,14 @@ TEST(MissionScript, AMissionIsPlayedToItsEnd)
 
 TEST(MissionScript, AnImportThatLeadsNowhereIsTold)
 {
+    const Fault::TestLog log;
     Mission mission("");
     std::string warnings;
     mission.vesk->SetOnWarning([&](const char* text) { warnings += text; });
     EXPECT_TRUE(
         mission.vesk->GetState()->RunString("again = import('gone.vesk') or import('gone.vesk')", false));
     EXPECT_NE(warnings.find("there is no file 'gone.vesk'"), warnings.npos) << warnings;
+    EXPECT_TRUE(log.Contains("there is no file 'gone.vesk'"));
     EXPECT_FALSE(mission.vesk->GetState()->GetBoolean("again", true));
 }
 

@@ -299,14 +299,11 @@ void Vesk::ReportError(const char* text)
 
 void Vesk::Warn(const std::string& text)
 {
+    dbWarningfAux(WarningChannel, "%s", text);
     const std::function<void(const char*)> handler = mOnWarning;
     if (handler)
     {
         handler(text.c_str());
-    }
-    else
-    {
-        dbWarningfAux(WarningChannel, "%s", text);
     }
 }
 

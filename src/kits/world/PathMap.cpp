@@ -141,7 +141,7 @@ void PathMap::Block(Math::Vector2f centre, float radius, int count)
     }
     auto change = [&](int cell) { mBlocks[size_t(cell)] = uint8_t(mBlocks[size_t(cell)] + count); };
     const int own = CellAt(centre);
-    const int reach = std::min(int(radius / mCell) + 1, 64);
+    const int reach = int(std::min(radius / mCell, 63.0f)) + 1; // some blueprints claim any radius
     for (int z = std::max(0, own / mWidth - reach); z <= std::min(mHeight - 1, own / mWidth + reach); ++z)
     {
         for (int x = std::max(0, own % mWidth - reach); x <= std::min(mWidth - 1, own % mWidth + reach); ++x)

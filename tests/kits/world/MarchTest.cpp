@@ -174,6 +174,15 @@ TEST(March, MenOfASquadStandUnevenlyWhereTheyCanStand)
     }
 }
 
+TEST(March, NothingIsTooLargeToStandInTheWay)
+{
+    PathMap map;
+    map.Build(nullptr, 200, 200);
+    map.Block({0, 0}, 1e30f, 1);
+    EXPECT_FALSE(map.IsOpen({0, 0}, false));
+    EXPECT_FALSE(map.IsOpen({90, -90}, false));
+}
+
 TEST(March, AMixedGroupArrivesTogether)
 {
     March march;

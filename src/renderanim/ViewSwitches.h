@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 
 /// What cinematics and developers change about the shadows.
@@ -55,8 +56,8 @@ struct ViewSwitches
     // For developers. The first of a pair is for objects, the second for the ground.
     bool wireframe[2] = {}, overdraw[2] = {};
     bool occluderBoxes = false;
-    bool sceneTimes = false; // as graphs
-    bool teamColours = true; // off, models keep the colours of their files
+    std::set<std::string> sceneTimes; // the scenes whose times are shown as graphs
+    bool teamColours = true;          // off, models keep the colours of their files
     bool bigHeads = false;
     bool mergedMeshesMaySplit = false,
          mergedMeshesSplit = false; // drawn part by part where that may pay, or always

@@ -43,10 +43,11 @@ SceneList::~SceneList()
 
 void SceneList::Add(std::unique_ptr<Scene> scene)
 {
-    const StatGraph::Handle channel = StatGraph::ChannelCreate(GetChannelName(*scene).c_str());
-    if (ViewSwitches::Get().sceneTimes) // a new setting makes the scenes anew
+    const std::string name = GetChannelName(*scene);
+    const StatGraph::Handle channel = StatGraph::ChannelCreate(name.c_str());
+    if (ViewSwitches::Get().sceneTimes.contains(name)) // a new setting makes the scenes anew
     {
-        StatGraph::SetEnabled(GetChannelName(*scene).c_str(), true);
+        StatGraph::SetEnabled(name.c_str(), true);
     }
     mEntries.push_back({std::move(scene), channel});
 }
@@ -69,9 +70,10 @@ void SceneList::Remove(Scene* scene)
                                     [scene](const Entry& entry) { return entry.scene.get() == scene; });
     if (place != mEntries.end())
     {
-        if (ViewSwitches::Get().sceneTimes)
+        const std::string name = GetChannelName(*scene);
+        if (ViewSwitches::Get().sceneTimes.contains(name))
         {
-            StatGraph::SetEnabled(GetChannelName(*scene).c_str(), false);
+            StatGraph::SetEnabled(name.c_str(), false);
         }
         StatGraph::ChannelDestroy(place->channel);
         mEntries.erase(place);
@@ -117,10 +119,19 @@ void SceneList::AddPostRender(std::function<void()> callback)
 
 void SceneList::ToggleStatGraph()
 {
-    bool& areShown = ViewSwitches::Get().sceneTimes;
-    areShown = !areShown;
+    std::set<std::string>& shown = ViewSwitches::Get().sceneTimes;
     for (const Entry& entry : mEntries)
     {
-        StatGraph::SetEnabled(GetChannelName(*entry.scene).c_str(), areShown);
+        const std::string name = GetChannelName(*entry.scene);
+        const bool isShown = !StatGraph::IsEnabled(name.c_str());
+        StatGraph::SetEnabled(name.c_str(), isShown);
+        if (isShown)
+        {
+            shown.insert(name);
+        }
+        else
+        {
+            shown.erase(name);
+        }
     }
 }

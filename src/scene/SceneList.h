@@ -30,7 +30,7 @@ public:
     /// Stays until the last scene has gone.
     void AddPostRender(std::function<void()> callback);
 
-    /// Shows the scenes' statistics, or hides those that are shown.
+    /// Shows the statistics of each scene whose are hidden, and hides the others.
     void ToggleStatGraph();
 
 private:

@@ -9,6 +9,7 @@
 #include "scene/GameView.h"
 #include "scene/OverlayScene.h"
 #include "scene/RenderConfig.h"
+#include "scene/SceneList.h"
 #include "scene/ShadowScene.h"
 #include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
@@ -72,6 +73,33 @@ TEST(GameEngine, CommandsToggleWithoutAnArgument)
               "");
     ViewSwitches::Get() = {};
     RenderConfig::Get().Restore();
+}
+
+TEST(GameEngine, EachSceneSwitchesItsOwnGraph)
+{
+    SceneList::Create();
+    SceneList& scenes = *SceneList::Get();
+    const auto getShown = [] {
+        return std::pair(StatGraph::IsEnabled("Scene_Near"), StatGraph::IsEnabled("Scene_Far"));
+    };
+    const auto addScenes = [&] {
+        scenes.Add(std::make_unique<Scene>("Near"));
+        scenes.Add(std::make_unique<Scene>("Far"));
+    };
+    addScenes();
+    StatGraph::SetEnabled("Scene_Near", true);
+    scenes.ToggleStatGraph();
+    EXPECT_EQ(getShown(), std::pair(false, true));
+
+    scenes.Clear();
+    addScenes(); // as after a new graphics setting
+    EXPECT_EQ(getShown(), std::pair(false, true));
+    scenes.ToggleStatGraph();
+    EXPECT_EQ(getShown(), std::pair(true, false));
+
+    SceneList::Destroy();
+    ViewSwitches::Get() = {};
+    EXPECT_EQ(getShown(), std::pair(false, false));
 }
 
 TEST(GameEngine, TexturesAreSavedUnderTheirFileNames)

@@ -18,6 +18,10 @@ constexpr int64_t LongestGameMs = 12 * 3600'000; // then it is counted with what
 constexpr size_t MaxOpenGamesOfPlayer = 16;
 constexpr Id NoSchema = ~0u, ArchiveSize = 1000;
 constexpr size_t MaxSchemaSize = 16 << 10, MaxReportSize = 64 << 10; // true ones have 1 KB together
+
+/// Programs tell as one character what their player does. In a lobby or an online match it is one of these,
+/// or still the first one, which they tell when he signs in.
+constexpr std::u16string_view PlayingStatuses = u"138;?";
 }
 
 Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive)
@@ -52,17 +56,26 @@ bool Results::Game::IsBetweenAccounts() const
     return accounts.size() > 1;
 }
 
+/// Who has left an open match while it loaded is back in the menus, signed in, and reports nothing.
+bool Results::IsPlaying(Id match, const Game& game, const Player& player) const
+{
+    const Session* session = mShared.sessions.Find(player.id);
+    const bool hasLeft = game.isOpen && session && !session->status.empty() &&
+                         PlayingStatuses.find(session->status) == PlayingStatuses.npos;
+    return isInMatch(player.id, match) && !hasLeft;
+}
+
 bool Results::IsAnybodyPlaying(Id match, const Game& game) const
 {
     return std::ranges::any_of(game.players, [&](const Player& player) {
-        return game.HasTakenPart(player) && isInMatch(player.id, match);
+        return game.HasTakenPart(player) && IsPlaying(match, game, player);
     });
 }
 
 bool Results::IsSettled(Id match, const Game& game) const
 {
     const bool waitsForHost =
-        game.isOpen && !game.HasHostReported() && isInMatch(game.players.front().id, match);
+        game.isOpen && !game.HasHostReported() && IsPlaying(match, game, game.players.front());
     return Now() >= game.earliestCount && !waitsForHost &&
            (game.HasMajorityReported() || !IsAnybodyPlaying(match, game));
 }

@@ -73,6 +73,7 @@ private:
     };
 
     static std::optional<Verdict> Decide(const Game& game, const Player& player);
+    bool IsPlaying(Id match, const Game& game, const Player& player) const;
     bool IsAnybodyPlaying(Id match, const Game& game) const;
     bool IsSettled(Id match, const Game& game) const;
     void KeepReport(Id match, const Game& game, Id reporter);

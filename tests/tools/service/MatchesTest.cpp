@@ -356,6 +356,38 @@ TEST_F(Matches, OnlyWhomTheHostHasSeatedDecideAndNotBeforeHim)
     EXPECT_EQ(Board(u"0", u"1").size(), 2u) << "the losers";
 }
 
+TEST_F(Matches, AHostWhoIsBackInTheMenusHoldsUpNoResult)
+{
+    constexpr char16_t playing[] = u"8", browsing[] = u"2";
+    for (const size_t guests : {1, 3})
+    {
+        Program* const players[] = {carl.get(), bert.get(), dora.get()};
+        const Id match = Host(*anna);
+        Ids seated;
+        for (size_t i = 0; i < guests; ++i)
+        {
+            Join(*players[i], match);
+            seated.push_back(players[i]->id);
+        }
+        Seat(*anna, match, seated);
+        Start(*anna, match);
+        Do(&AccountManagementClient::SetStatusText, anna->status, playing);
+        for (size_t i = 0; i < guests; ++i)
+        {
+            Start(*players[i], match);
+            Report(*players[i], match, {{anna->id, Lost}, {carl->id, Won}});
+        }
+        const Lines before = Board(u"0", u"1");
+        Pass(3600);
+        EXPECT_EQ(Board(u"0", u"1"), before) << "she may play on against computers";
+
+        Do(&AccountManagementClient::SetStatusText, anna->status, browsing);
+        Pass(1);
+        EXPECT_NE(Board(u"0", u"1"), before);
+    }
+    EXPECT_EQ(Board(u"0", u"1"), Lines{"carl 2:0 1031"});
+}
+
 TEST_F(Matches, AHostAndHisFriendsTakeNothingFromAVisitorWhoNeverPlayed)
 {
     const Id match = Host(*anna);

@@ -69,7 +69,7 @@ Matches::Matches(Shared& shared, Results& results) : mShared(shared), mResults(r
     calls.Serve<Methods::QueryPrincipalsURLs>(this, &Matches::QueryUrls);
     calls.Serve<Methods::RequestProbes>(this, &Matches::RequestProbes);
     calls.Serve<Methods::ReportPings>(this, &Matches::ReportPings);
-    shared.sessions.OnLogOut([this](const User& user) { Remove(user); });
+    shared.sessions.OnLogOut([this](const User& user) { OnLogOut(user); });
     results.onReported = [this](Id player, Id match) { Leave(*mShared.sessions.Find(player), match, 0, {}); };
     results.isInMatch = std::bind_front(&Matches::IsIn, this);
 }
@@ -170,6 +170,17 @@ void Matches::Remove(const User& user, const Ids& unreachable)
     }
 }
 
+/// A host who has lost his line may still host the lobby. Another player must not seat his friends there.
+void Matches::OnLogOut(const User& user)
+{
+    if (const auto place = mMatchOf.find(user.id); place != mMatchOf.end())
+    {
+        Match& match = mMatches.at(place->second);
+        match.areSeatsFinal |= match.game.Owner == user.id;
+    }
+    Remove(user);
+}
+
 void Matches::MakeHost(Match& match, Id player)
 {
     const auto place = std::ranges::find(match.participants, player);
@@ -228,7 +239,7 @@ void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
     game.Owner = game.Host = session.id;
     game.State = match.game.State;
     match.game = game;
-    if (!seated.empty()) // a hidden lobby is sent without
+    if (!seated.empty() && !match.areSeatsFinal) // a hidden lobby is sent without
     {
         std::erase_if(match.seated, [&](Id player) { return !Contains(seated, player); });
         std::ranges::copy_if(seated, std::back_inserter(match.seated),

@@ -22,6 +22,7 @@ public:
         Ids begun = {};                             // players who told of the start before the host
         Ids stranded = {};                          // accounts that have told of whom they can't reach
         bool isHostAssumed = false; // the last one has left, and nobody has told who follows him
+        bool areSeatsFinal = false; // a host has lost his line
     };
 
     Matches(Shared& shared, Results& results);
@@ -48,6 +49,7 @@ private:
     void Enter(Match& match, const Session& session);
     /// From whichever match he is in; the others are told.
     void Remove(const User& user, const Ids& unreachable = {});
+    void OnLogOut(const User& user);
     static void MakeHost(Match& match, Id player);
     void Start(Match& match);
     void AddUrls(Id user, Strings& urls) const;

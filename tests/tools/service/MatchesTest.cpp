@@ -388,6 +388,27 @@ TEST_F(Matches, AHostWhoIsBackInTheMenusHoldsUpNoResult)
     EXPECT_EQ(Board(u"0", u"1"), Lines{"carl 2:0 1031"});
 }
 
+TEST_F(Matches, WhoFollowsAHostThatLostHisLineSeatsNobody)
+{
+    for (const bool hasLeft : {false, true}) // else his program may still host the lobby
+    {
+        const ProgramPtr accomplice = Player(hasLeft ? u"yorick" : u"xaver");
+        ProgramPtr host = Player(hasLeft ? u"hugo" : u"henry");
+        const Id match = Host(*host);
+        Join(*bert, match), Join(*accomplice, match);
+        Seat(*host, match, {bert->id});
+        if (hasLeft)
+        {
+            Do(CallLeaveMatch, host->matches, match, 1, Ids());
+        }
+        Kill(host);
+        Seat(*bert, match, {accomplice->id});
+        Start(*bert, match);
+        EXPECT_EQ(Report(*accomplice, match, {{bert->id, Won}, {accomplice->id, Lost}}),
+                  hasLeft ? Result::Success : Result::AccessDenied);
+    }
+}
+
 TEST_F(Matches, AHostAndHisFriendsTakeNothingFromAVisitorWhoNeverPlayed)
 {
     const Id match = Host(*anna);

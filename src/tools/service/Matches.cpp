@@ -396,6 +396,7 @@ void Matches::Join(Session& session, Id id, const String& password, Strings& url
 /// The players read whom of them he could not reach: once, and not from one who has sat among them.
 void Matches::Leave(Session& session, Id id, uint32_t, const Ids& unreachable)
 {
+    Require(unreachable.size() <= MaxQueries, Result::InvalidArgument);
     if (!IsIn(session.id, id))
     {
         return;

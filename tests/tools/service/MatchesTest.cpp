@@ -438,6 +438,7 @@ TEST_F(Matches, OnlyOneFailureToConnectIsTold)
     EXPECT_EQ(Heard(*anna), (Lines{"1000/6 3 4 2 carl 1 anna 2 bert", "1000/6 3 4 0 carl"}));
     Do(CallLeaveMatch, bert->matches, match, 1, Ids{anna->id});
     EXPECT_EQ(Heard(*anna), Lines{"1000/6 2 4 0 bert"}) << "he has been there";
+    EXPECT_EQ(Call(CallLeaveMatch, dora->matches, match, 1, Ids(1001)), Result::InvalidArgument);
 }
 
 TEST_F(Matches, AReportOutlivesASecondStartAndTheService)

@@ -13,6 +13,8 @@
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SetupInterface.h"
 #include "match/GameObjLoader.h"
 #include "ui/RenderProxyImp.h"
 #include "world/UnwrittenFiles.h"
@@ -291,6 +293,11 @@ std::u16string GameApp::GetPlayerName() const
 {
     const PlayerProfileMan* profiles = PlayerProfileMan::Get();
     return profiles && profiles->GetCurrent() ? profiles->GetCurrent()->name : std::u16string();
+}
+
+uint32_t GameApp::GetSimulationChecksum() const
+{
+    return StatsReports::CalculateFileCrc() ^ ModInterface::i()->SetupGet()->GetChecksum();
 }
 
 const GameApp::KeyCombinations* GameApp::FindKeyBindings(int command) const

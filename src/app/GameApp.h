@@ -139,6 +139,7 @@ public:
 
     std::u16string GetPlayerName() const override;
     const char* GetBuildNumber() const override { return BuildInfo::Number; }
+    uint32_t GetSimulationChecksum() const override;
     std::optional<bool> IsMatchHost() const override;
     void ReportStats() override;
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }

@@ -285,8 +285,11 @@ void GameObj::OnOutOfSync(uint32_t frame, StationId station, bool isInitialState
     match.isSyncErrorInitial = isInitialState;
     if (match.ui)
     {
+        constexpr int recordedByOtherVersion = 6161;
+        const bool isOtherVersion = match.recorder && match.recorder->IsPlaybackOfOtherVersion();
+        const int notice = isInitialState ? InitialSyncErrorNotice : SyncErrorNotice;
         match.ui->ShowHudMessage(
-            Localizer::GetString(isInitialState ? InitialSyncErrorNotice : SyncErrorNotice).c_str());
+            Localizer::GetString(isOtherVersion ? recordedByOtherVersion : notice).c_str());
     }
     if (IsMultiplayer())
     {

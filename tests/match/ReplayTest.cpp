@@ -3,6 +3,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
 #include "tests/support/Mutator.h"
+#include "tests/support/NullAppServices.h"
 
 #include <csignal>
 #include <gtest/gtest.h>
@@ -161,6 +162,33 @@ TEST(Replay, CutOrMutatedFilesAreRefusedOrEndEarly)
     WriteFile(Damaged, other);
     EXPECT_EQ(recorder.OpenPlayback(Damaged, info), 0u);
     FilePath::RemoveFile(Damaged);
+}
+
+TEST(Replay, KnowsWhetherThisVersionHasMadeIt)
+{
+    Fault::TestLog log;
+    NullAppServices app;
+    constexpr const char *saved = "playback:saved.rec", *old = "playback:old.rec";
+    Record(10);
+    ASSERT_TRUE(GameRecorder::SaveReplay(saved, u"x"));
+    Bytes bytes = ReadFile(LastRecording);
+    constexpr std::string_view value = "SimulationChecksum"; // which older versions don't write
+    const auto at = std::search(bytes.begin(), bytes.end(), value.begin(), value.end());
+    ASSERT_NE(at, bytes.end());
+    *at = 'x';
+    WriteFile(old, bytes);
+
+    for (const auto& [path, simulation, isOther] :
+         {std::tuple(LastRecording, 1u, false), {saved, 1u, false}, {saved, 2u, true}, {old, 1u, true}})
+    {
+        app.simulationChecksum = simulation;
+        GameRecorder recorder;
+        GameInfo info;
+        EXPECT_EQ(recorder.OpenPlayback(path, info), 10u);
+        EXPECT_EQ(recorder.IsPlaybackOfOtherVersion(), isOther) << path << simulation;
+    }
+    FilePath::RemoveFile(saved);
+    FilePath::RemoveFile(old);
 }
 
 TEST(Replay, AFullDiskKeepsTheOldRecordingButNotAsThisMatch)

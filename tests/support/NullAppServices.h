@@ -10,6 +10,7 @@ class NullAppServices : public AppServices
 public:
     std::u16string GetPlayerName() const override { return {}; }
     const char* GetBuildNumber() const override { return ""; }
+    uint32_t GetSimulationChecksum() const override { return simulationChecksum; }
     std::optional<bool> IsMatchHost() const override { return {}; }
     State GetState() const override { return InNeither; }
     int GetCurrentTransition() const override { return NoTransition; }
@@ -34,4 +35,5 @@ public:
     bool SaveSettings() override { return true; }
 
     std::unique_ptr<AppTimer> frameTimeSource;
+    uint32_t simulationChecksum = 1;
 };

@@ -26,6 +26,7 @@ constexpr uint32_t SavedBeginning = dbChannel("SAVE");
 constexpr uint32_t ChunkVersion = 1;
 constexpr size_t ExpectedSize = 256 * 1024; // of a recording, bytes
 constexpr size_t RecordHead = 8;
+constexpr const char* MadeBy = "SimulationChecksum"; // among the setup's values; older recordings have none
 
 struct Header
 {
@@ -258,6 +259,7 @@ bool GameRecorder::StartRecording(const GameInfo& info)
         recorded.randomSeed = recorded.seedInUse;
     }
     recorded.SetStringValue("GameVersion", AppServices::Get().GetBuildNumber());
+    recorded.SetUIntValue(MadeBy, AppServices::Get().GetSimulationChecksum());
 
     mIsRecording = false;
     mFrameCount = 0;
@@ -374,6 +376,8 @@ uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
         dbTimeStampedTracefAux("REC -- Playback file %s is damaged: %d of %d frames are left", path,
                                frameCount, replay->frameCount);
     }
+    const auto madeBy = info.uintValues.extract(Dictionary::Instance().GetKey(MadeBy));
+    mIsPlaybackOfOtherVersion = !madeBy || madeBy.mapped() != AppServices::Get().GetSimulationChecksum();
     mOrigin = info.gameType == GameInfo::Multiplayer ? NetworkedMatch : 0;
     mIsPlaying = true;
     return frameCount;
@@ -397,7 +401,7 @@ void GameRecorder::ResetPlayback()
         FilePath::RemoveFile(ExtractedSave);
     }
     mPlaybackQueue.clear();
-    mIsPlaying = mIsPlaybackDamaged = false;
+    mIsPlaying = mIsPlaybackDamaged = mIsPlaybackOfOtherVersion = false;
     mOrigin = 0;
 }
 

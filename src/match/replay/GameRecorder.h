@@ -73,6 +73,8 @@ public:
     bool IsPlaying() const { return mIsPlaying; }
     /// The match went on for longer than what can be played of it.
     bool IsPlaybackDamaged() const { return mIsPlaybackDamaged; }
+    /// Another simulation, or other files of the mod, make another match of it.
+    bool IsPlaybackOfOtherVersion() const { return mIsPlaybackOfOtherVersion; }
     bool ReadNext(PlaybackRecord& out) override;
     void ResetPlayback() override;
     int32_t GetOrigin() const override { return mOrigin; }
@@ -101,6 +103,7 @@ private:
     std::deque<PlaybackRecord> mPlaybackQueue;
     uint32_t mFrameCount = 0;
     int32_t mOrigin = 0;
-    bool mIsRecording = false, mIsPlaying = false, mIsPlaybackDamaged = false;
+    bool mIsRecording = false, mIsPlaying = false;
+    bool mIsPlaybackDamaged = false, mIsPlaybackOfOtherVersion = false;
     bool mHasExtractedSave = false; // a file for as long as the replay is played
 };

@@ -54,6 +54,9 @@ public:
     /// Build and time of the build, as they stand in replays and in the corner of a screen.
     virtual const char* GetBuildNumber() const = 0;
 
+    /// Of all that decides how a match goes on: the program's simulation and the mod's files.
+    virtual uint32_t GetSimulationChecksum() const = 0;
+
     /// Whether this machine hosts the networked match; empty without a network.
     virtual std::optional<bool> IsMatchHost() const = 0;
 

@@ -195,6 +195,10 @@ void GameObj::GoOnAfterEnd()
     {
         AppServices::Get().Quit(0);
     }
+    else if (AppServices::Get().IsPerformanceTest())
+    {
+        StopMatch(); // the menus show the result
+    }
     else
     {
         DoGameOverPopup();

@@ -6,7 +6,8 @@ namespace Halvorn
 {
 namespace
 {
-constexpr size_t FrameBytes = 600; // that the match sends for one frame
+/// The match sends 600 for one frame. The rest is for what computer players of this machine order in it.
+constexpr size_t FrameBytes = 450;
 
 /// While the simulation catches up, one frame may go by without anything being sent.
 constexpr uint32_t FramesToSend = 2;

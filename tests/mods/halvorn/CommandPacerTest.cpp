@@ -53,7 +53,8 @@ TEST(CommandPacer, KeepsForLaterWhatOneFrameCantCarry)
     EXPECT_EQ(target.counts.size(), 1u) << "a frame may go by without anything being sent";
     run(6);
     EXPECT_EQ(target.counts, (std::vector<std::pair<uint32_t, uint32_t>>{
-                                 {now, 100}, {now + 2, 99}, {now + 2, count - 200}, {now + 2, 1}}));
+                                 {now, 100}, {now + 2, 99}, {now + 4, count - 200}, {now + 4, 1}}))
+        << "computer players need room, too";
 
     target.counts.clear();
     const std::vector<Squad*> alive(player.GetSquads().begin(), player.GetSquads().end());

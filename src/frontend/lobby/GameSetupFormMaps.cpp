@@ -213,7 +213,7 @@ void GameSetupForm::OnCategorySelected(int item)
     const auto category = int32_t(mCategoryList->GetItemData(item));
     if (category == MatchCategory::Skirmish && !HasSkirmishForAll())
     {
-        mCategoryList->SelectItem(mCategoryList->FindItemData(uint32_t(MatchCategory::Classic)));
+        mCategoryList->SelectItem(mCategoryList->FindItemData(uint32_t(mCategory)));
         return;
     }
     if (std::exchange(mCategory, category) != category)

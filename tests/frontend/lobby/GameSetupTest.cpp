@@ -321,7 +321,7 @@ TEST_F(GameSetup, ComputersStayWhileTheHostLooksAtAnotherKindOfMatch)
     }
 }
 
-TEST_F(GameSetup, PlayersWhoDontFitIntoOneTeamStayInABattle)
+TEST_F(GameSetup, PlayersWhoDontFitIntoOneTeamKeepTheirMatch)
 {
     constexpr int guests = 4;
     for (int i = 1 + Others; i <= guests; ++i)
@@ -338,14 +338,19 @@ TEST_F(GameSetup, PlayersWhoDontFitIntoOneTeamStayInABattle)
         LetJoin(i);
     }
     ChooseForSeat(7, 555029);
-    const std::string seats = DescribeSeats(lan->Match(0));
     UI::CustomComboBox kinds(Setup, "GameTypeList");
-    kinds->SelectItem(kinds->FindItemData(uint32_t(MatchCategory::Skirmish)));
-    Run(2);
-    EXPECT_EQ(lan->Match(0).stations.size(), size_t(1 + guests));
-    EXPECT_EQ(lan->Match(0).mapName, u"8p_demo");
-    EXPECT_EQ(DescribeSeats(lan->Match(0)), seats);
-    EXPECT_EQ(kinds->GetItemData(kinds->GetSelectedIndex()), uint32_t(MatchCategory::Classic));
+    for (const int32_t kind : {MatchCategory::Classic, MatchCategory::Assault})
+    {
+        kinds->SelectItem(kinds->FindItemData(uint32_t(kind)));
+        Run(2);
+        const Net::MatchInfo match = lan->Match(0);
+        kinds->SelectItem(kinds->FindItemData(uint32_t(MatchCategory::Skirmish)));
+        Run(2);
+        EXPECT_EQ(lan->Match(0).stations.size(), size_t(1 + guests));
+        EXPECT_EQ(lan->Match(0).mapName, match.mapName);
+        EXPECT_EQ(DescribeSeats(lan->Match(0)), DescribeSeats(match));
+        EXPECT_EQ(kinds->GetItemData(kinds->GetSelectedIndex()), uint32_t(kind));
+    }
 }
 
 TEST_F(GameSetup, OneCanTalkToAPlayerOfTheSameName)

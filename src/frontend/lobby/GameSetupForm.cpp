@@ -159,6 +159,7 @@ void GameSetupForm::SetUpAsHost()
         Lobby::GetMatch().SetText(map);
     }
     ResetSlots();
+    mSkirmishSlots.clear();
     MatchSetupHelpers::SendDefaultSettings();
 
     // The selections publish map, seats and settings.

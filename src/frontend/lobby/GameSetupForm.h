@@ -127,9 +127,10 @@ private:
     void ApplyMapSlots(const ScenarioDesc& scenario, bool keepsComputers);
     void ApplyDefaultSlots(const ScenarioDesc& scenario);
     void ApplyScenarioSlots(const ScenarioDesc& scenario, bool keepsComputers);
-    void ApplyCategorySlots() const;
+    void ApplyCategorySlots();
     static void ApplyClassicSlots();
-    static void ApplySkirmishSlots();
+    void ApplySkirmishSlots();
+    void ReopenSkirmishSlots();
     static bool EnforceTeamSides(); // these two: true when all was right
     bool CheckLocalArmy();
     void AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, uint8_t army);
@@ -162,7 +163,8 @@ private:
     std::vector<ScenarioDesc> mScenarios;
     std::array<std::vector<size_t>, SizeFilterCount> mMapsBySize; // indices of mScenarios
     size_t mSizeFilter = 0;
-    int mMapItem = 0, mCategoryItem = 0; // selected last
+    int mMapItem = 0, mCategoryItem = 0;  // selected last
+    std::vector<uint32_t> mSkirmishSlots; // that a skirmish has given to computers, not the host
 
     StartAction mStartAction = StartAction::ToggleReady;
     std::unique_ptr<MatchSetupHelpers::SetupArbitrator> mArbitrator; // while the form is active

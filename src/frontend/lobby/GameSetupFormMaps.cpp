@@ -223,6 +223,10 @@ void GameSetupForm::OnCategorySelected(int item)
         FillMapList(0);
         if (Lobby::GetMatchInfo().mapName == map)
         {
+            if (mCategory == MatchCategory::Classic)
+            {
+                ReopenSkirmishSlots();
+            }
             ApplyMapSlots(Lobby::FindScenario(map), true); // humans sit elsewhere, and may need the room
         }
         for (size_t i = 0; i < SizeFilterCount; ++i)

@@ -173,7 +173,7 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario, bool keepsC
     }
 }
 
-void GameSetupForm::ApplyCategorySlots() const
+void GameSetupForm::ApplyCategorySlots()
 {
     if (mCategory == MatchCategory::Classic)
     {
@@ -207,6 +207,21 @@ void GameSetupForm::ApplySkirmishSlots()
         if (slot.type == SeatType::Human && slot.team != own.team)
         {
             Lobby::SetSlotType(slot, SeatType::Computer, NormalComputer);
+            mSkirmishSlots.push_back(slot.index);
+        }
+    }
+}
+
+/// A battle has only the computers that the host has chosen.
+void GameSetupForm::ReopenSkirmishSlots()
+{
+    const Net::MatchInfo match = Lobby::GetMatchInfo();
+    for (const uint32_t index : std::exchange(mSkirmishSlots, {}))
+    {
+        const Net::SlotInfo& slot = match.slots.at(index);
+        if (slot.type == SeatType::Computer && slot.rankLevel == NormalComputer)
+        {
+            Lobby::SetSlotType(slot, SeatType::Human);
         }
     }
 }

@@ -309,11 +309,12 @@ TEST_F(GameSetup, ComputersMakeRoomWhereTheGuestsHaveToSit)
 TEST_F(GameSetup, ComputersStayWhileTheHostLooksAtAnotherKindOfMatch)
 {
     HostHere(MatchCategory::Classic);
-    ChooseMap("4p_demo");
+    ChooseMap("8p_demo");
     ChooseForSeat(5, 555029);
+    ChooseForSeat(6, 555027);
     UI::CustomComboBox kinds(Setup, "GameTypeList");
     for (const auto& [kind, seats] :
-         {std::pair{MatchCategory::Skirmish, "Ho--13--"}, {MatchCategory::Classic, "Ho--o3--"}})
+         {std::pair{MatchCategory::Skirmish, "Hooo1311"}, {MatchCategory::Classic, "Hoooo31o"}})
     {
         kinds->SelectItem(kinds->FindItemData(uint32_t(kind)));
         Run(1);

@@ -60,10 +60,6 @@ bool OstraOnlineProfileCreate::OnOutcome(const Net::Event& event)
         return false;
     }
     mSubmit.Enable();
-    if (outcome->success)
-    {
-        GetFrontEnd()->FindForm<OstraOnlineProfileSelect>(OstraOnlineProfileSelect::Name)->SetHasNewProfile();
-    }
     GetFrontEnd()->ShowForm(OstraOnlineProfileSelect::Name);
     if (const uint32_t index = outcome->request.result - 1; index < std::size(messages))
     {

@@ -220,13 +220,12 @@ void OstraOnlineProfileSelect::LoadSettings()
     }
     mAlwaysUse.SetChecked(isAutomatic);
 
-    const bool hasNewProfile = std::exchange(mHasNewProfile, false);
     const auto found = std::ranges::find_if(
         mItems, [&](const auto& item) { return Localizer::CompareEqual(item->profile, remembered); });
     if (found != mItems.end())
     {
         mList.SelectItem(int(found - mItems.begin()));
-        if (isAutomatic && !hasNewProfile && GetFrontEnd()->AutoSelectsProfile())
+        if (isAutomatic && GetFrontEnd()->AutoSelectsProfile())
         {
             SelectProfile();
         }

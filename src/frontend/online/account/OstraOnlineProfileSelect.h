@@ -23,9 +23,6 @@ public:
     bool IsInSubScreen() const;
     void SetInSubScreen(bool isInSubScreen) { mIsInSubScreen = isInSubScreen; }
 
-    /// When the list is shown next it signs nobody in by itself: the player may want the new one.
-    void SetHasNewProfile() { mHasNewProfile = true; }
-
     void BindWidgets() override;
     void OnActivate(UI::Screen* screen, bool isActive) override;
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
@@ -69,5 +66,4 @@ private:
     bool mIsOpenedFromTabs = false;
     UIFrontEnd::EntryKind mEntryKind = UIFrontEnd::NoEntry; // of those tabs
     bool mIsInSubScreen = false;
-    bool mHasNewProfile = false; // since the list was shown last
 };

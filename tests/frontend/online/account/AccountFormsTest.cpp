@@ -175,9 +175,6 @@ TEST_F(AccountForms, ProfilesAreMadeRememberedAndDeleted)
     CreateProfile("two", 555425);
     run->Press(Plat::Key_Down);
     Click(Profiles, "AlwaysUseThisProfileCheckBox");
-    CreateProfile("three", 555425);
-    Run(3);
-    ASSERT_EQ(CountProfiles(), 3) << "the player may want the new one";
     LogOut();
 
     LogIn(u"password1");
@@ -186,6 +183,9 @@ TEST_F(AccountForms, ProfilesAreMadeRememberedAndDeleted)
 
     Click(Widget, "btnSettings");
     ASSERT_TRUE(run.IsShown(Profiles)) << "it chooses once for each login";
+    CreateProfile("three", 555425);
+    ASSERT_EQ(CountProfiles(), 3);
+    EXPECT_EQ(UI::ListBox(Profiles, "ProfileListBox").GetSelectedIndex(), 1) << "the one to use always";
     for (const auto& [row, answer] : {std::pair{1, 559214}, {0, 559215}, {2, 559045}})
     {
         UI::ListBox(Profiles, "ProfileListBox").SelectItem(row);

@@ -676,6 +676,7 @@ void Hud::SetPlayerDropped(uint32_t id, int)
     {
         return;
     }
+    mLeavers.insert(id);
     const Player* local = GetLocalPlayer();
     const Player* heir = mSimulation.FindHeir(*player);
     const bool isReplaced =
@@ -684,7 +685,7 @@ void Hud::SetPlayerDropped(uint32_t id, int)
     if (isReplaced)
     {
         const bool hasWon = local && !local->IsPlayerDead() && player->GetTeam() != local->GetTeam() &&
-                            mSimulation.HasOutstayedOpponents(*local, player);
+                            mSimulation.HasOutstayedOpponents(*local, mLeavers);
         text = hasWon ? OpponentLeftText : ComputerTookOverText;
     }
     else if (player->HasForces() && heir)
@@ -754,7 +755,11 @@ std::u16string Hud::GetReasonText() const
     {
         return Localizer::GetString(text);
     }
-    if (!world || mSimulation.IsCampaign() || (!hasWon && !hasLost) || IsEverybodyBeaten(*world))
+    if (mSimulation.IsCampaign()) // its script had no time to tell
+    {
+        return hasLost && local->IsPlayerDead() ? Localizer::GetString(DestroyedText) : LocString();
+    }
+    if (!world || (!hasWon && !hasLost) || IsEverybodyBeaten(*world))
     {
         return {};
     }

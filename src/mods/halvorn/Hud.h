@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/HostInterfaces.h"
@@ -33,6 +34,7 @@ protected:
     bool mIsCinematicShown = false, mIsWorldAlone = false;
     bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
     std::vector<uint32_t> mArmedPlayers;  // ids of those who had forces when last seen
+    std::set<uint32_t> mLeavers;          // ids; the simulation hears of them some frames later
     bool mIsEscapeDown = false;           // pressed while nothing lay over the HUD
     std::optional<size_t> mRecalledGroup; // by the last key press, while a second one counts as a double one
     float mSecondsToDoublePress = 0;

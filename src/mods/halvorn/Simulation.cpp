@@ -188,7 +188,7 @@ Player* Simulation::FindHeir(const Player& leaver) const
     return mDropBehavior == int(DropBehavior::GiveToTeamMate) && mate != players.end() ? *mate : nullptr;
 }
 
-bool Simulation::HasOutstayedOpponents(const Player& player, const Player* leaver) const
+bool Simulation::HasOutstayedOpponents(const Player& player, const std::set<uint32_t>& leavers) const
 {
     int opponents = 0, gone = 0;
     for (const Player* other : GetPlayers())
@@ -197,7 +197,7 @@ bool Simulation::HasOutstayedOpponents(const Player& player, const Player* leave
         if (setup && setup->isHuman && other->GetTeam() != player.GetTeam())
         {
             ++opponents;
-            gone += other == leaver || other->HasMigrated() || other->IsPlayerDead();
+            gone += leavers.contains(other->GetID()) || other->HasMigrated() || other->IsPlayerDead();
         }
     }
     return opponents > 0 && gone == opponents;

@@ -25,8 +25,8 @@ public:
     /// Who has played against people has won when the last of them has left, also while a computer fights on,
     /// and whatever becomes of that.
     PlayerResult GetResult(const Player&) const;
-    /// Whether he has, once `leaver` is gone.
-    bool HasOutstayedOpponents(const Player&, const Player* leaver = nullptr) const;
+    /// Whether he has, once `leavers` are gone, too; by id.
+    bool HasOutstayedOpponents(const Player&, const std::set<uint32_t>& leavers = {}) const;
     /// The team mate who gets the forces of a player who leaves. Null without one, or when nobody gets them.
     Player* FindHeir(const Player& leaver) const;
 

@@ -45,8 +45,11 @@ struct Program : UIInterface
 class HudTest : public testing::Test
 {
 protected:
-    explicit HudTest(uint32_t playerCount = 2)
-        : match({.hasComputers = false, .playerCount = playerCount, .humanCount = playerCount})
+    explicit HudTest(uint32_t playerCount = 2, bool isMission = false)
+        : match({.hasComputers = false,
+                 .playerCount = playerCount,
+                 .humanCount = playerCount,
+                 .isMission = isMission})
     {
         match.Begin();
         me = match.GetPlayer(0);
@@ -76,6 +79,11 @@ protected:
 struct TeamHudTest : HudTest
 {
     TeamHudTest() : HudTest(4) {}
+};
+
+struct MissionHudTest : HudTest
+{
+    MissionHudTest() : HudTest(2, true) {}
 };
 }
 
@@ -209,6 +217,32 @@ TEST_F(TeamHudTest, WhoStaysHearsWhatBecomesOfTheForcesOfOneWhoLeaves)
     match.Run(1);
     me->Kill(uint32_t(PlayerResult::Killed));
     EXPECT_EQ(hud->GetReasonText(), u"You had won when your opponents left.");
+}
+
+TEST_F(TeamHudTest, HearsThatHeHasWonWhenAllOpponentsLeaveAtOnce)
+{
+    match.mod.SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+    for (const uint32_t opponent : {1001, 1003})
+    {
+        hud->SetPlayerDropped(opponent, 0);
+    }
+    EXPECT_EQ(hud->GetBannerText(),
+              u"A computer player commands the forces of Bert now.\n"
+              u"Bert has left, so you have won. Play on against a computer player, or leave.");
+}
+
+TEST_F(MissionHudTest, WhoHasLostAllReadsSo)
+{
+    match.Run(1);
+    const std::vector<Entity*> entities = me->GetEntities();
+    for (Entity* entity : entities)
+    {
+        entity->Kill();
+    }
+    EXPECT_EQ(hud->GetReasonText(), u"");
+    match.Run(1);
+    EXPECT_TRUE(me->IsPlayerDead());
+    EXPECT_EQ(hud->GetReasonText(), u"All our forces are destroyed.");
 }
 
 TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)

@@ -84,6 +84,7 @@ struct SkirmishOptions
     bool isAutomatch = false;
     uint32_t humanCount = 0; // they are the first players
     bool hasHighSupplies = false;
+    bool isMission = false;
 };
 
 /// The mod, opened once for all matches of a test program.
@@ -181,7 +182,7 @@ private:
     {
         mod.SetupBegin(true);
         DLLSetupInterface& setup = *mod.SetupGet();
-        setup.SetGameMode(DLLSetupInterface::Skirmish);
+        setup.SetGameMode(options.isMission ? DLLSetupInterface::Campaign : DLLSetupInterface::Skirmish);
         setup.SetAutomatch(options.isAutomatch);
         setup.SetRandomSeed(options.seed);
         setup.SetNumPlayers(mPlayerCount);

@@ -27,6 +27,12 @@ bool DepartedStations::OnRemoteStationDisconnected(StationId station, uint64_t u
     const auto announced = mAnnounced.find(station);
     const DropReason reason =
         announced == mAnnounced.end() ? PeerLink::GetReason(PeerLink::Cause(cause)) : announced->second;
+    const PeerLink* link = mMatch->GetPeers() ? mMatch->GetPeers()->GetLink() : nullptr;
+    if (reason == DropReason::ConnectionLost && link && link->WasLeftBehind())
+    {
+        mMatch->OnLeftBehind();
+        return false;
+    }
     if (reason == DropReason::ConnectionLost && userId != 0 && mMatch->GetPeers())
     {
         mMatch->GetPeers()->PingTeamMate(userId);

@@ -159,6 +159,7 @@ public:
     void OnLocalStationDisconnected();
     void DropLocalPlayer(int reason); // a DropReason
     void OnKickedOut(bool withMessage);
+    void OnLeftBehind(); // the others went on while this machine stood still
     void OnPlayerLagging(StationId station);
     void ShowSlowMachineNotice(StationId station);
     void AnnounceDroppedStation(StationId station, DropReason reason); // to the local player
@@ -243,6 +244,7 @@ private:
 
     void OnLocalPlayerDefeated();
     bool TellOfKick();
+    bool TellOfAbsence();
 
     void GameOver();
     void ReportEarlyVictory();

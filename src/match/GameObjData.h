@@ -50,6 +50,7 @@ struct GameObj::Course
     bool isSimulationEnabled = true;
     bool isAutoPaused = false; // and goes on by itself
     bool isKickOutPending = false;
+    bool isLeftBehind = false;
     bool isSyncErrorFound = false, isSyncErrorInitial = false;
     bool isScriptErrorShown = false, isAIErrorShown = false; // until the player resumes the game
     std::optional<uint32_t> stillSince;                      // milliseconds; the player's answer is due

@@ -9,6 +9,7 @@
 // his world differs     | OnOutOfSync         | SyncError        | OutOfSync   | reads so, and may leave
 // he is voted out       | OnKickedOut         | KickedOut        | Kicked      | reads so, and leaves
 // his connection breaks | DropLocalPlayer     | ConnectionLost   |             | is asked how to go on
+// he was away for long  | OnLeftBehind        | ConnectionLost   |             | reads so, and leaves
 // the load fails        | LoadStep            | LoadingFailed    |             | is back in the menus
 // scripts hold it up    | OnScriptsHalted     | Aborted          |             | is back in the menus
 //
@@ -199,7 +200,7 @@ void GameObj::GoOnAfterEnd()
     {
         StopMatch(); // the menus show the result
     }
-    else
+    else if (!mData->isLeftBehind || !TellOfAbsence())
     {
         DoGameOverPopup();
     }

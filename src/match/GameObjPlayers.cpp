@@ -260,6 +260,23 @@ void GameObj::OnKickedOut(bool withMessage)
     LeaveSession(DropReason::Kicked);
 }
 
+bool GameObj::TellOfAbsence()
+{
+    return mData->ui && mData->ui->ShowMessageBox(Localizer::GetString(559142), Localizer::GetString(1764),
+                                                  MatchUI::AcceptButton, [this] { LeaveGame(StopGame); });
+}
+
+/// They have finished the match without him, so he has lost, however alone he is now.
+void GameObj::OnLeftBehind()
+{
+    if (!mData->isMatchOver)
+    {
+        mData->isLeftBehind = true;
+        DropLocalPlayer(ConnectionLost);
+        mData->peers->Disconnect();
+    }
+}
+
 /// The stations talk to each other directly, so the match goes on without the online service.
 void GameObj::OnLocalStationDisconnected()
 {

@@ -46,6 +46,9 @@ public:
             }
         }
         void Disconnect() override { mHub.Remove(mStation, Cause::Left); }
+        bool WasLeftBehind() const override { return wasLeftBehind; }
+
+        bool wasLeftBehind = false;
 
         using PeerLink::TellMessage;
         using PeerLink::TellStationLeft;

@@ -220,6 +220,47 @@ TEST(Lockstep, GoesOnWithoutAHostWhoHangs)
     EXPECT_TRUE(match.IsHost(1) || match.IsHost(2) || match.IsHost(3));
 }
 
+TEST(Lockstep, WhoStoodStillKnowsWhetherTheOthersHaveGoneOn)
+{
+    struct Case
+    {
+        std::vector<int> sleepers;
+        float seconds;
+        bool isLeftBehind;
+    };
+    for (const auto& [sleepers, seconds, isLeftBehind] :
+         {Case{{0}, 14, true}, Case{{1}, 14, true}, Case{{1}, 60, true}, Case{{0}, 9, false},
+          Case{{1}, 9, false}, Case{{0, 1, 2}, 30, false}})
+    {
+        SCOPED_TRACE(testing::PrintToString(sleepers) + " for " + std::to_string(seconds));
+        LanMatch match(3);
+        match.Run(3);
+        for (const int sleeper : sleepers)
+        {
+            match.SetStopped(sleeper, true);
+        }
+        match.Run(seconds);
+        for (const int sleeper : sleepers)
+        {
+            match.SetStopped(sleeper, false);
+        }
+        match.Run(15);
+        for (int i = 0; i < 3; ++i)
+        {
+            EXPECT_EQ(match.At(i).link.GetStations().size(), !isLeftBehind ? 3u : i == sleepers[0] ? 1u : 2u);
+        }
+        for (int deaths = 0; deaths < 2; ++deaths)
+        {
+            for (int i = 0; i < 2; ++i)
+            {
+                EXPECT_EQ(match.At(i).link.WasLeftBehind(), isLeftBehind && i == sleepers[0]) << i;
+            }
+            match.Kill(2); // who really leaves now leaves nobody behind
+            match.Run(15);
+        }
+    }
+}
+
 TEST(Lockstep, FindsWhoseWorldDiffersAndRemovesHim)
 {
     LanMatch match(4);

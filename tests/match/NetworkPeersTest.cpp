@@ -277,6 +277,37 @@ TEST(NetworkPeers, WhoIsVotedOutHereLeavesAtOnce)
     EXPECT_EQ(match.end.reason, MatchEnd::KickedOut);
 }
 
+/// They have finished without him. Only an opponent who said goodbye before that has really left.
+TEST(NetworkPeers, WhoWasAwayForTooLongReadsSoAndHasNotWon)
+{
+    for (const bool hasSaidGoodbye : {false, true})
+    {
+        PeerMatch match;
+        ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+        match.Step();
+        NullMatchUI::lastMessage.clear();
+        match.hub[1].wasLeftBehind = true;
+        for (const int station : {2, 3, 4})
+        {
+            if (hasSaidGoodbye)
+            {
+                match.game.RecordAnnouncedReason(StationId(station), GameObj::Surrender);
+            }
+            match.hub.Remove(StationId(station));
+        }
+        for (int i = 0; i < 30; ++i)
+        {
+            match.Step();
+        }
+        EXPECT_EQ(match.game.IsMatchOver(), !hasSaidGoodbye);
+        EXPECT_EQ(ModInterface::i()->SimInterface()->HasPlayerWon(match.game.GetLocalPlayerId()),
+                  hasSaidGoodbye);
+        EXPECT_EQ(match.hub.IsThere(StationId(1)), hasSaidGoodbye);
+        EXPECT_EQ(NullMatchUI::lastMessage,
+                  hasSaidGoodbye ? u"" : u"Your computer stood still, and the others went on without you.");
+    }
+}
+
 TEST(NetworkPeers, AnOldVoteSendsNobodyAwayWhenOthersLeave)
 {
     const StationId unwanted = StationId(4);

@@ -214,6 +214,9 @@ public:
     /// Only the machine's network thread still works.
     void SetHanging(int index, bool hangs) { mMachines[size_t(index)].isHanging = hangs; }
 
+    /// The whole program stands still; what the others send waits for it.
+    void SetStopped(int index, bool isStopped) { mMachines[size_t(index)].isRunning = !isStopped; }
+
     bool IsWorking(int index) const
     {
         return mMachines[size_t(index)].isRunning && !mMachines[size_t(index)].isHanging;

@@ -21,6 +21,7 @@ int64_t ReadMicroseconds(clockid_t id)
 struct SystemClock final : Clock
 {
     int64_t MonotonicMicroseconds() override { return ReadMicroseconds(CLOCK_MONOTONIC); }
+    int64_t BootMicroseconds() override { return ReadMicroseconds(CLOCK_BOOTTIME); }
     int64_t UnixMicroseconds() override { return ReadMicroseconds(CLOCK_REALTIME); }
 
     void Sleep(unsigned milliseconds) override

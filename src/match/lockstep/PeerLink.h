@@ -50,6 +50,11 @@ public:
     virtual ~PeerLink() = default;
 
     virtual bool IsConnected() const = 0;
+
+    /// This machine stood still for so long that the others may have gone on without it, and hasn't heard any
+    /// of them since. Only its own clock says so.
+    virtual bool WasLeftBehind() const = 0;
+
     virtual StationId GetLocalStation() const = 0;
     virtual StationId GetHost() const = 0;
 

@@ -62,6 +62,11 @@ bool LobbyLink::IsConnected() const
     return mLocalStation != StationId::None && mLobby.IsConnected();
 }
 
+bool LobbyLink::WasLeftBehind() const
+{
+    return mLobby.WasLeftBehind();
+}
+
 bool LobbyLink::SendToAll(uint32_t channel, Payload payload)
 {
     return mLocalStation != StationId::None && mMessages.SendToAll(channel, payload);

@@ -27,6 +27,7 @@ public:
     ~LobbyLink() override;
 
     bool IsConnected() const override;
+    bool WasLeftBehind() const override;
     StationId GetLocalStation() const override { return mLocalStation; }
     StationId GetHost() const override { return mHost; }
     std::vector<StationId> GetStations() const override { return mStations; }

@@ -189,6 +189,8 @@ public:
     virtual bool IsConnected() = 0;
     virtual bool IsDisconnecting() = 0;
     virtual bool IsHost() = 0;
+    /// See Session::WasLeftBehind.
+    virtual bool WasLeftBehind() = 0;
 
     virtual bool ReportMatchResults(int controller, const MatchResults& results) = 0;
 

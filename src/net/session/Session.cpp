@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kits/fault/Fault.h"
+#include "kits/host/Time.h"
 #include "net/core/Clock.h"
 #include "net/core/Lock.h"
 #include "net/session/SessionManager.h"
@@ -16,11 +17,23 @@ namespace
 constexpr int64_t ConnectSeconds = 10;
 constexpr int64_t StatisticsSeconds = 60;
 constexpr ptrdiff_t MaxFoundEvents = 64; // that wait to be taken
+
+// The others give up a machine that says nothing for 12 seconds. They count whole ones, and the last message
+// may have been older than the absence.
+constexpr int64_t AbsenceSeconds = 10;
+
+constexpr int64_t OldNewsSeconds = 2; // after an absence: what comes then may have been sent during it
+
+/// They pass also while the machine sleeps.
+int64_t GetBootSeconds()
+{
+    return Plat::Time::GetClock().BootMicroseconds() / 1'000'000;
+}
 }
 
 Session::Session(SessionManager& manager, ConnectionCallback* callback)
     : mManager(manager), mTransport(manager.GetTransport()), mCallback(callback),
-      mBroadcastListener(mTransport, manager.GetSeekTimer())
+      mBroadcastListener(mTransport, manager.GetSeekTimer()), mLastTick(GetBootSeconds())
 {
     dbTimeStampedTracefAux("Session::Initialize - info, initializing session object, using threads.");
     ScopedLock lock;
@@ -52,6 +65,7 @@ void Session::Clear()
     mHasConnectEnded = false;
     mIntegrityChecksLeft = 0;
     mChoiceEnd = 0;
+    mReturn.reset();
     mNow = GetSteadySeconds();
     mLastStatistics = mNow - StatisticsSeconds - 1; // the first report comes at once
     mLastSentToAll = mNow;
@@ -298,10 +312,32 @@ uint16_t Session::GetPeerPing(PeerId id) const
     return peer ? peer->GetPing() : 0;
 }
 
+bool Session::WasLeftBehind() const
+{
+    ScopedLock lock;
+    return mReturn.has_value();
+}
+
+void Session::WatchOwnAbsence()
+{
+    const int64_t now = GetBootSeconds();
+    if (now - std::exchange(mLastTick, now) >= AbsenceSeconds)
+    {
+        mReturn = mNow;
+    }
+    else if (mReturn && std::ranges::any_of(mPeers, [this](const auto& peer) {
+                 return !peer->isLocal && peer->lastHeard > *mReturn + OldNewsSeconds;
+             }))
+    {
+        mReturn.reset();
+    }
+}
+
 void Session::Process()
 {
     ScopedLock lock;
     mNow = GetSteadySeconds();
+    WatchOwnAbsence();
     if (mLocalPeer && mLocalPeer->isHost)
     {
         static const ByteVector hidden;

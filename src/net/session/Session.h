@@ -92,6 +92,9 @@ public:
     PeerId GetLocalPeerID() const;
     /// Milliseconds there and back; 0 when unknown.
     uint16_t GetPeerPing(PeerId peer) const;
+    /// This machine slept, or the program stood still, for so long that the others may have gone on without
+    /// it, and none of them has said anything since.
+    bool WasLeftBehind() const;
 
     /// One tick. The session manager calls it.
     void Process();
@@ -113,6 +116,7 @@ private:
     void DestroyPeer(const Peer* peer);
     void PollPeers();
     void PollTransportEvents(Peer& sender);
+    void WatchOwnAbsence();
     void UpdateConnecting();
     void UpdateConnected();
 
@@ -201,6 +205,9 @@ private:
     int64_t mLastAddressCheck = 0;
     int64_t mLastIntegrityCheck = 0;
     int64_t mChoiceEnd = 0; // until then a new host may turn out to be the wrong one
+
+    int64_t mLastTick;              // seconds by the clock that runs on while the machine sleeps
+    std::optional<int64_t> mReturn; // seconds: the end of an absence, until somebody is heard again
 };
 
 }

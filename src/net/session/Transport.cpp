@@ -429,11 +429,18 @@ void Transport::Receive(const Address& from, ByteVector& datagram, uint32_t stam
 
 void Transport::Update()
 {
-    const int64_t now = GetSteadySeconds();
+    const int64_t now = GetSteadySeconds(), missed = now - mNow;
     if (std::exchange(mNow, now) != now)
     {
         mStatistics.Update(now);
         GiveUpUnanswered();
+    }
+    if (missed > 1) // nobody keeps silent while we don't listen
+    {
+        for (auto& [address, connection] : mConnections)
+        {
+            connection.lastReceived = std::min(connection.lastReceived + missed, now);
+        }
     }
     ProcessIncomingPackets();
     // Listeners may open and close channels meanwhile. That adds connections but deletes none.

@@ -337,6 +337,19 @@ TEST(Sessions, DropAPeerThatVanished)
     EXPECT_FALSE(party[0].SendData(SendMode::ReliableSequenced, 3, 7, ByteVector{1}));
 }
 
+/// Lids are closed for a while, and all open again.
+TEST(Sessions, KnowOfASleepUntilSomebodyIsHeardAgain)
+{
+    LanParty party(2);
+    party.Start();
+    EXPECT_FALSE(party[1].WasLeftBehind());
+    party.clock.asleep += 15'000'000;
+    party.Run(1000);
+    EXPECT_TRUE(party[1].WasLeftBehind());
+    party.Run(6000);
+    EXPECT_FALSE(party[1].WasLeftBehind());
+}
+
 /// Every mode keeps its promise on a bad line, and then there is silence.
 TEST(Sessions, DeliverAsPromised)
 {

@@ -79,6 +79,7 @@ public:
     bool IsConnected() override { return !IsJoining() && !IsDisconnecting() && IsSessionConnected(); }
     bool IsDisconnecting() override;
     bool IsHost() override;
+    bool WasLeftBehind() override { return mSession.WasLeftBehind(); }
 
     bool ReportMatchResults(int controller, const MatchResults& results) override;
     void SendChatToPlayer(UserId user, MatchChatKind kind, const std::u16string& text) override;

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <sstream>
+
 #include <gtest/gtest.h>
 
 #include "TestMatch.h"
@@ -229,4 +232,71 @@ TEST(SavedScripts, GoOnAsTheyWouldHave)
         }
     }
     EXPECT_GT(played, 50);
+}
+
+// Functions that were made in the match are looked for where they stood. Others stand there when somebody has
+// mended the file.
+TEST(SavedScripts, AFunctionOfAMendedFileIsTheSameOrLost)
+{
+    Mutator chance;
+    const auto writeFunction = [&chance] {
+        const std::string n = std::to_string(chance.Pick(3) + 1);
+        const std::string functions[] = {
+            "function() return " + n + " end",
+            "function() return 'text" + n + "' end",
+            "function() return Global" + n + " end",
+            "function() return local" + n + " end",
+            "function() return (function() return " + n + " end)() end",
+            "function(x, y) return y end",
+            "function(x) local y return y end",
+        };
+        return functions[chance.Pick(std::size(functions))];
+    };
+    const auto writeScript = [](const std::vector<std::string>& functions) {
+        std::string script = R"(
+            local local1, local2, local3 = 11, 12, 13
+            Global1, Global2, Global3 = 21, 22, 23
+            function Look()
+                local answers = ""
+                for i = 1, 4 do answers = answers .. (made[i] and tostring(made[i](31, 32)) or "lost") .. " " end
+                return answers
+            end
+            function OnInit()
+                made = {})";
+        for (const std::string& function : functions)
+        {
+            script += "\nmade[#made + 1] = " + function;
+        }
+        return script + "\nRule_AddOneShot(made[1], 100)\nend";
+    };
+    int lost = 0, found = 0;
+    for (int i = Mutator::Rounds(200); i > 0; --i)
+    {
+        std::vector<std::string> functions(4);
+        std::ranges::generate(functions, writeFunction);
+        ScriptRun whole(writeScript(functions));
+        whole.vesk->StartScript();
+        const std::vector<uint8_t> saved = Save(whole);
+
+        functions[chance.Pick(4)] = writeFunction();
+        functions.insert(functions.begin() + ptrdiff_t(chance.Pick(5)), chance.Pick(3), writeFunction());
+        const std::string mended = writeScript(functions);
+        ScriptRun loaded(mended);
+        std::string warnings;
+        loaded.vesk->SetOnWarning([&warnings](const char* text) { warnings += text; });
+        Load(loaded, saved);
+        std::istringstream before(whole.Look()), after(loaded.Look());
+        for (int place = 0; place < 4; ++place)
+        {
+            std::string expected, answer;
+            before >> expected;
+            after >> answer;
+            const bool isLost = answer == "lost";
+            (isLost ? lost : found) += 1;
+            EXPECT_TRUE(isLost || answer == expected) << expected << " became " << answer << " in" << mended;
+            EXPECT_TRUE(place > 0 || isLost != warnings.empty()) << warnings;
+        }
+    }
+    EXPECT_GT(lost, 50);
+    EXPECT_GT(found, 50);
 }

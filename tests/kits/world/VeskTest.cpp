@@ -34,6 +34,16 @@ struct Mission : Match
     std::string errors, printed;
 };
 
+std::vector<uint8_t> FromHex(const char* digits)
+{
+    std::vector<uint8_t> bytes;
+    for (; *digits; digits += 2)
+    {
+        bytes.push_back(uint8_t(std::stoi(std::string(digits, 2), nullptr, 16)));
+    }
+    return bytes;
+}
+
 struct Film : VeskEventSystem::WaitObject
 {
     explicit Film(bool& done) : mDone(done) {}
@@ -547,7 +557,7 @@ TEST(MissionScript, ASavedFollowUpKeepsWhatTheLastMissionHasLeft)
     EXPECT_EQ(loaded.Number("sum"), original.Number("sum"));
 }
 
-// Written by the two programs before this one, ten frames after the beginning.
+// Written by the two programs before version 3, ten frames after the beginning.
 TEST(MissionScript, OlderSavedGamesGoOn)
 {
     const struct
@@ -577,11 +587,7 @@ TEST(MissionScript, OlderSavedGamesGoOn)
     };
     for (const auto& save : saves)
     {
-        std::vector<uint8_t> bytes;
-        for (const char* digits = save.bytes; *digits; digits += 2)
-        {
-            bytes.push_back(uint8_t(std::stoi(std::string(digits, 2), nullptr, 16)));
-        }
+        std::vector<uint8_t> bytes = FromHex(save.bytes);
         Mission loaded(R"(
             local count, list = 0, { "x" }
             Town = { size = 1, Tick = function() Town.size = Town.size + 1 end }
@@ -603,6 +609,35 @@ TEST(MissionScript, OlderSavedGamesGoOn)
                                            false);
         EXPECT_EQ(loaded.printed + loaded.errors, "21\t2\ttrue\t60\t7\t0") << save.name;
     }
+}
+
+// Version 3 took what stands behind a wrapped function for the program's, and left numbers, names and texts
+// out of the checksums of functions that were made in the match.
+TEST(MissionScript, SavedGamesOfVersion3GoOn)
+{
+    Mission loaded(R"(
+        local waves, kept = 0, { "x" }
+        local count = World_GetPlayerCount
+        function World_GetPlayerCount() last = kept return count() end
+        function Tell() return waves, last end
+        function OnInit()
+            World_GetPlayerCount()
+            Rule_Add(function() waves = waves + 1 end)
+        end)");
+    std::vector<uint8_t> bytes =
+        FromHex("444154414441544103000000c30000000000000001010000001b060000004f6e496e69740100000000000000307f"
+                "f2551402060000004f6e496e69741a060000004f6e496e6974020400000054656c6c1a0400000054656c6c020400"
+                "00006c617374161a0000005e576f726c645f476574506c61796572436f756e745e6b657074000500000077617665"
+                "73000000000100000000000024400000000017000000000500000077617665730000000000000000170000000005"
+                "000000776176657300000000000000001700000000010000000b0000000000");
+    RamStream stream(bytes);
+    Chunky in(stream);
+    loaded.vesk->Load(in);
+    loaded.Run(20);
+    loaded.vesk->GetState()->RunString("local waves, last = Tell() World_GetPlayerCount() "
+                                       "print(waves, last[1], select(2, Tell()) == last)",
+                                       false);
+    EXPECT_EQ(loaded.printed + loaded.errors, "20\tx\ttrue"); // the rule waits for the frames after the tenth
 }
 
 // A saved game may come from somebody else: whatever its bytes are, it is loaded or refused.

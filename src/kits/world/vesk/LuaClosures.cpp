@@ -28,6 +28,47 @@ struct LuaClosures::Code
 
 namespace
 {
+struct Constant
+{
+    union
+    {
+        double number;
+        int truth;
+        const struct Text* text;
+    };
+    int type;
+};
+
+struct alignas(8) Text // its letters stand behind it
+{
+    void* next;
+    uint8_t type, mark, isWord;
+    uint32_t hash;
+    size_t length;
+};
+
+uint32_t AddText(uint32_t checksum, const Text* text)
+{
+    checksum = Crc32Update(checksum, &text->length, sizeof text->length);
+    return Crc32Update(checksum, text + 1, text->length);
+}
+
+uint32_t AddConstant(uint32_t checksum, const Constant& constant)
+{
+    checksum = Crc32Update(checksum, &constant.type, sizeof constant.type);
+    switch (constant.type)
+    {
+    case LUA_TNUMBER:
+        return Crc32Update(checksum, &constant.number, sizeof constant.number);
+    case LUA_TBOOLEAN:
+        return Crc32Update(checksum, &constant.truth, sizeof constant.truth);
+    case LUA_TSTRING:
+        return AddText(checksum, constant.text);
+    default:
+        return checksum;
+    }
+}
+
 struct Closure
 {
     void* next;
@@ -62,7 +103,32 @@ const LuaClosures::Code* LuaClosures::GetInner(const Code* code, uint32_t place)
     return place < uint32_t(code->innerCount) ? code->inner[place] : nullptr;
 }
 
-uint32_t LuaClosures::GetChecksum(const Code* code)
+uint32_t LuaClosures::GetChecksum(const Code* code, Checksums& known)
+{
+    if (const auto found = known.find(code); found != known.end())
+    {
+        return found->second;
+    }
+    uint32_t checksum = GetOldChecksum(code);
+    checksum = Crc32Update(checksum, &code->parameterCount, sizeof code->parameterCount);
+    for (int i = 0; i < code->constantCount; ++i)
+    {
+        checksum = AddConstant(checksum, static_cast<const Constant*>(code->constants)[i]);
+    }
+    for (int i = 0; i < code->variableNameCount; ++i)
+    {
+        checksum = AddText(checksum, static_cast<const Text* const*>(code->variableNames)[i]);
+    }
+    for (int i = 0; i < code->innerCount; ++i)
+    {
+        const uint32_t inner = GetChecksum(code->inner[i], known);
+        checksum = Crc32Update(checksum, &inner, sizeof inner);
+    }
+    known.emplace(code, checksum);
+    return checksum;
+}
+
+uint32_t LuaClosures::GetOldChecksum(const Code* code)
 {
     return Crc32Update(code->variableCount, code->instructions,
                        size_t(code->instructionCount) * sizeof *code->instructions);

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <unordered_map>
 
 struct lua_State;
 
@@ -16,8 +17,13 @@ const Code* GetCode(lua_State*, int function);
 /// Of the functions that stand inside; null behind the last.
 const Code* GetInner(const Code*, uint32_t place);
 
-/// Another number when somebody has changed the function's lines.
-uint32_t GetChecksum(const Code*);
+using Checksums = std::unordered_map<const Code*, uint32_t>;
+
+/// Another number when somebody has changed the function's lines. known: what it has answered before.
+uint32_t GetChecksum(const Code*, Checksums& known);
+
+/// The same without names, numbers and texts, as in saved games before version 4.
+uint32_t GetOldChecksum(const Code*);
 
 /// The same for all functions that share the variable. Places count from 1, as for lua_getupvalue.
 const void* GetVariable(lua_State*, int function, int place);

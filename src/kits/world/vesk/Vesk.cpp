@@ -29,7 +29,7 @@ uint32_t ToFrames(float seconds)
     return frames > 1 ? uint32_t(std::min(frames, 1e9f)) : 1;
 }
 
-constexpr uint32_t StateVersion = 3; // of what a saved game keeps
+constexpr uint32_t StateVersion = 4; // of what a saved game keeps
 
 constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
 
@@ -612,13 +612,13 @@ void Vesk::Load(Chunky& chunky)
     {
         VeskNames::Give(L, GetRuleFunctions());
         mRules.clear();
-        if (version < StateVersion)
+        if (version < 3)
         {
             LoadOldState(chunky);
         }
         else
         {
-            for (const LuaConfig::RefFunction& function : VeskState::Load(L, *this, chunky))
+            for (const LuaConfig::RefFunction& function : VeskState::Load(L, *this, chunky, version))
             {
                 VeskRule& rule = LoadRule(chunky, function);
                 rule.failures = chunky.ReadU8();

@@ -227,7 +227,7 @@ private:
         Text(place->outer);
         mOut.WriteU32(uint32_t(place->way.size()));
         mOut.WriteArray(place->way.data(), place->way.size());
-        mOut.WriteU32(LuaClosures::GetChecksum(code));
+        mOut.WriteU32(LuaClosures::GetChecksum(code, mChecksums));
         Remember(0);
         return true;
     }
@@ -342,13 +342,15 @@ private:
     std::vector<uint32_t> mLists; // for each of them, how many entries it has as a list
     std::unordered_map<const void*, uint32_t> mNumbers, mVariables;
     std::optional<VeskNames::Places> mPlaces; // made for the first function that has no name
+    LuaClosures::Checksums mChecksums;
     size_t mSize = 0;
 };
 
 class Loader
 {
 public:
-    Loader(lua_State* L, Vesk& vesk, ByteStreamAdapter& in) : L(L), mVesk(vesk), mIn(in)
+    Loader(lua_State* L, Vesk& vesk, ByteStreamAdapter& in, uint32_t version)
+        : L(L), mVesk(vesk), mIn(in), mVersion(version)
     {
         lua_newtable(L);
         mObjects = lua_gettop(L);
@@ -509,12 +511,17 @@ private:
         mIn.ReadArray(place.way.data(), place.way.size());
         const uint32_t checksum = mIn.ReadU32();
         const LuaClosures::Code* code = VeskNames::FindCode(L, place);
-        if (code && LuaClosures::GetChecksum(code) == checksum && LuaClosures::Push(L, code, mMakers))
+        if (code && GetChecksum(code) == checksum && LuaClosures::Push(L, code, mMakers))
         {
             return true;
         }
         lua_pushnil(L);
         return false;
+    }
+
+    uint32_t GetChecksum(const LuaClosures::Code* code)
+    {
+        return mVersion > 3 ? LuaClosures::GetChecksum(code, mChecksums) : LuaClosures::GetOldChecksum(code);
     }
 
     /// Remembers what is on top of the stack. False and nil when it is no function that can take variables.
@@ -662,6 +669,8 @@ private:
     lua_State* L;
     Vesk& mVesk;
     ByteStreamAdapter& mIn;
+    uint32_t mVersion;
+    LuaClosures::Checksums mChecksums;
     // On the stack:
     int mObjects; // tables and functions in the order of their numbers, false for what is lost
     int mValues;  // of variables
@@ -742,10 +751,11 @@ size_t VeskState::Save(lua_State* L, Vesk& vesk, const std::vector<LuaConfig::Re
     return lost;
 }
 
-std::vector<LuaConfig::RefFunction> VeskState::Load(lua_State* L, Vesk& vesk, ByteStreamAdapter& in)
+std::vector<LuaConfig::RefFunction> VeskState::Load(lua_State* L, Vesk& vesk, ByteStreamAdapter& in,
+                                                    uint32_t version)
 {
     const LuaStackGuard guard(L);
-    Loader loader(L, vesk, in);
+    Loader loader(L, vesk, in, version);
     std::vector<LuaConfig::RefFunction> rules = loader.Rules();
     loader.Objects();
     return rules;

@@ -41,7 +41,8 @@ size_t Save(lua_State*, Vesk&, const std::vector<LuaConfig::RefFunction>& rules,
             bool isCompared);
 
 /// After the files have been loaded. Answers the rules' functions, empty where the files have none any more.
-std::vector<LuaConfig::RefFunction> Load(lua_State*, Vesk&, ByteStreamAdapter&);
+/// From version 3 on.
+std::vector<LuaConfig::RefFunction> Load(lua_State*, Vesk&, ByteStreamAdapter&, uint32_t version);
 
 /// What saved games held before version 3. Behind it stand the rules, with the names of their functions.
 void LoadOld(lua_State*, Vesk&, ByteStreamAdapter&);

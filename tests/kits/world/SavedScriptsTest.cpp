@@ -26,13 +26,25 @@ local calls = 0
 local function Set(t, k, v) if type(t) == "table" and k ~= nil then rawset(t, k, v) end end
 local function Get(t, k) if type(t) == "table" and k ~= nil then return rawget(t, k) end end
 local function Call(f, x)
-    if type(f) == "function" and calls < 200 then calls = calls + 1 return f(x) end
+    if type(f) == "function" and calls < 40 then calls = calls + 1 return f(x) end
 end
 local function Join(t, m) if type(t) == "table" and type(m) == "table" then setmetatable(t, { __index = m }) end end
 local function Ask(t, k) if type(t) == "table" then local good, v = pcall(function() return t[k] end) return good and v end end
 function Begin() calls = 0 end
 Rule_Add(Begin)
 )";
+        if (Chance(2))
+        {
+            script += R"(
+local send, sent = World_GetGameTime, { n = 0 }
+function World_GetGameTime(x)
+    if x == "sent" then return sent end
+    sent.n = sent.n + 1
+    sent[sent.n % 3 + 1] = x or function() return sent end
+    return send()
+end
+)";
+        }
         mIsInFunction = false;
         script += "local u, v, w = " + Value(2) + ", " + Value(2) + ", " + Value(2) + "\n";
         mIsInFunction = true;
@@ -42,6 +54,7 @@ Rule_Add(Begin)
             script += name + std::string("(x)\n") + Lines(3) + "return " + Value(1) + "\nend\n";
         }
         mIsInFunction = false;
+        script += "c = { [F or 0] = " + Value(2) + ", [G or 1] = " + Value(2) + ", x = " + Value(2) + " }\n";
         script += Lines(6);
         mIsInFunction = true;
         script += "function OnInit()\n" + Lines(8) + "end\n";
@@ -53,7 +66,7 @@ private:
     static constexpr const char* Look = R"(
 function Look()
     calls = 0
-    for _, f in ipairs { a or 0, b or 0, c or 0, d or 0, u or 0, v or 0, w or 0, F or 0, G or 0 } do Call(f, f) end
+    for _, f in ipairs { a or 0, b or 0, c or 0, d or 0, u or 0, v or 0, w or 0, F or 0, G or 0 } do pcall(Call, f, f) end
     local text, seen, count = {}, {}, 0
     local function Tell(value, depth)
         local kind = type(value)
@@ -71,14 +84,21 @@ function Look()
                 if keys[1] then
                     for k, v in keys[2], keys[3] do Tell(k) text[#text + 1] = "=" Tell(v) text[#text + 1] = "," end
                 end
+                for i = 1, 13 do -- keys that pairs refuses
+                    local key = ({ a, b, c, d, F, G, H, K, u, v, w, _G["wave.1"], math.abs })[i]
+                    if (type(key) == "table" or type(key) == "function") and rawget(value, key) ~= nil then
+                        text[#text + 1] = "[" .. i .. "]="
+                        Tell(rawget(value, key))
+                    end
+                end
                 Tell(getmetatable(value))
                 text[#text + 1] = "}"
             end
         end
     end
     for _, value in ipairs { { a, b, c, d }, { F, G, H }, { u, v, w } } do Tell(value) end
-    for _, name in ipairs { "a", "b", "c", "d" } do Tell(_G[name]) end
-    Tell(u) Tell(v) Tell(w)
+    for _, name in ipairs { "a", "b", "c", "d", "wave.1", 7, "World_GetPlayerCount", "K", "L" } do Tell(_G[name]) end
+    Tell(math.kept) Tell(math.abs) Tell(World_GetGameTime("sent")) Tell(u) Tell(v) Tell(w)
     return table.concat(text, " ")
 end)";
 
@@ -86,12 +106,17 @@ end)";
 
     template<size_t N> std::string Any(const char* const (&texts)[N]) { return texts[mChance.Pick(N)]; }
 
-    std::string Variable() { return Any({"a", "b", "c", "d", "u", "v", "w"}); }
+    /// Also what stands among the program's own, or in its place.
+    std::string Variable()
+    {
+        return Chance(5)
+                   ? Any({"math.kept", "math.abs", "_G['wave.1']", "_G[7]", "World_GetPlayerCount", "K", "L"})
+                   : Any({"a", "b", "c", "d", "u", "v", "w"});
+    }
     std::string Key()
     {
-        return mIsInFunction && Chance(6)
-                   ? Variable()
-                   : Any({"1", "2", "3", "'x'", "'y'", "2.5", "true", "World_GetPlayerAt(1)", "'a.b'"});
+        return Chance(3) ? (Chance(2) ? Any({"F", "G", "H", "K"}) : Variable())
+                         : Any({"1", "2", "3", "'x'", "'y'", "2.5", "true", "World_GetPlayerAt(1)", "'a.b'"});
     }
 
     std::string Value(int depth)
@@ -103,9 +128,11 @@ end)";
         case 1:
             return "nil";
         case 2:
-            return Any({"'text'", "true", "false", "World_GetPlayerAt(2)", "World_GetGameTime()"});
+            return Chance(4)
+                       ? "World_GetGameTime(" + Variable() + ")"
+                       : Any({"'text'", "true", "false", "World_GetPlayerAt(2)", "World_GetGameTime()"});
         case 3:
-            return Any({"F", "G", "H", "math.floor", "World_GetGameTime", "table.insert"});
+            return Any({"F", "G", "H", "math.floor", "World_GetGameTime", "table.insert", "(ipairs {})"});
         case 4:
         case 5:
             return Variable();
@@ -147,7 +174,8 @@ end)";
         case 3:
             return "Set(" + Variable() + ", " + Key() + ", " + Value(depth) + ")";
         case 4:
-            return "Call(" + Any({"a", "b", "u", "v", "F", "G"}) + ", " + Variable() + ")";
+            return Chance(2) ? "Set(c, " + std::string(Any({"F", "G"})) + ", nil)"
+                             : "Call(" + Any({"a", "b", "u", "v", "F", "G"}) + ", " + Variable() + ")";
         case 5:
             return "Rule_Remove(" + Any({"F", "G", "H"}) + ")";
         case 6:

@@ -677,6 +677,7 @@ TEST(MissionScript, AMutatedStateIsRefusedOrRuns)
             local n, more = 0, function() return F() end
             count, list = function() n = n + 1 return more end, setmetatable({}, { __index = t })
             Rule_Add(function() list[n] = count() end)
+            math.kept, math.abs = t, count
         end)";
     Mission original(script);
     original.vesk->StartScript();

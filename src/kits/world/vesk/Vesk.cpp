@@ -611,6 +611,10 @@ void Vesk::Load(Chunky& chunky)
     try
     {
         VeskNames::Give(L, GetRuleFunctions());
+        if (version < 4)
+        {
+            VeskNames::AddOldNames(L, GetRuleFunctions());
+        }
         mRules.clear();
         if (version < 3)
         {

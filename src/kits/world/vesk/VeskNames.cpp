@@ -15,7 +15,10 @@ namespace
 // In the registry:
 constexpr const char* OwnGlobals = "vesk own globals"; // set of names
 constexpr const char* Names = "vesk names";            // from an object to its name and back
-constexpr const char* FirstKeys = "vesk first keys";   // from a table with a name to a set of keys
+constexpr const char* FirstKeys = "vesk first keys";   // from a table with a name to its first entries
+constexpr const char* OwnNames = "vesk own names";     // the last two as they were before any script ran
+constexpr const char* OwnEntries = "vesk own entries";
+constexpr const char* ListStep = "vesk list step"; // the function that ipairs answers
 
 constexpr const char* Steps = ".#^"; // to a text, a number and a local variable
 constexpr int MaxDepth = 100;        // of named tables and functions inside each other
@@ -28,12 +31,16 @@ public:
     enum Reach
     {
         GlobalsOnly,
-        Scripts,   // through tables and the local variables that functions use
-        Everything // also through metatables and environments, and what belongs to the program
+        Scripts,      // through tables and the local variables that functions use
+        Everything,   // also through metatables and environments, and what belongs to the program
+        OldEverything // with the names of saved games before version 4
     };
 
-    ObjectWalk(lua_State* L, Reach reach)
-        : L(L), mReach(reach), mMaxDepth(reach == GlobalsOnly ? 1 : MaxDepth)
+    /// names: the table that has them, on the stack. With it, Everything is also what stands under keys that
+    /// are tables or functions with names.
+    ObjectWalk(lua_State* L, Reach reach, int names = 0)
+        : L(L), mReach(reach), mIsEverything(reach >= Everything), mNames(names),
+          mMaxDepth(reach == GlobalsOnly ? 1 : MaxDepth)
     {}
 
     template<class F> void Run(const std::vector<LuaConfig::RefFunction>& rules, F&& found)
@@ -42,7 +49,7 @@ public:
         mSeen.insert(lua_topointer(L, -1));
         WalkTable("", found);
         lua_pop(L, 1);
-        for (size_t i = 0; mReach == Everything && i < rules.size(); ++i)
+        for (size_t i = 0; mIsEverything && i < rules.size(); ++i)
         {
             luax_getref(L, rules[i]);
             Walk("#" + std::to_string(i), found);
@@ -55,7 +62,7 @@ private:
     template<class F> void Walk(const std::string& path, F& found)
     {
         const bool isObject = lua_istable(L, -1) || lua_isfunction(L, -1);
-        if (!isObject || (lua_iscfunction(L, -1) && mReach != Everything) || mDepth >= mMaxDepth ||
+        if (!isObject || (lua_iscfunction(L, -1) && !mIsEverything) || mDepth >= mMaxDepth ||
             path.size() > MaxNameLength || !mSeen.insert(lua_topointer(L, -1)).second)
         {
             return;
@@ -81,7 +88,7 @@ private:
             Walk(path + "^" + name, found);
             lua_pop(L, 1);
         }
-        if (mReach == Everything)
+        if (mIsEverything)
         {
             lua_getfenv(L, -1);
             Walk(path + "^(environment)", found);
@@ -99,20 +106,51 @@ private:
             std::string name = path.empty() ? GetGlobalName(key) : path + GetStep(key);
             if (name.size() == path.size())
             {
-                if (mReach != Everything)
+                if (!mIsEverything)
                 {
                     continue;
                 }
-                name += "^(" + std::to_string(i) + ")"; // 2.5, true, "a.b"
+                name += "^(" + (mReach == OldEverything ? std::to_string(i) : DescribeKey(key)) + ")";
             }
             key.Push(L);
             lua_rawget(L, -2); // a metatable's code would run unprotected
             Walk(name, found);
             lua_pop(L, 1);
         }
-        if (mReach == Everything && lua_getmetatable(L, -1))
+        if (mNames != 0)
+        {
+            WalkNamedKeys(path, found);
+        }
+        if (mIsEverything && lua_getmetatable(L, -1))
         {
             Walk(path + "^(metatable)", found);
+            lua_pop(L, 1);
+        }
+    }
+
+    template<class F> void WalkNamedKeys(const std::string& path, F& found)
+    {
+        const int table = lua_gettop(L);
+        std::set<std::string> keys;
+        for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+        {
+            if (!VeskKey::HasOrder(L, -2))
+            {
+                lua_pushvalue(L, -2);
+                lua_rawget(L, mNames);
+                if (const char* name = lua_tostring(L, -1))
+                {
+                    keys.emplace(name, lua_objlen(L, -1));
+                }
+                lua_pop(L, 1);
+            }
+        }
+        for (const std::string& key : keys)
+        {
+            lua_pushlstring(L, key.data(), key.size());
+            lua_rawget(L, mNames);
+            lua_rawget(L, table);
+            Walk(path + "^[" + key + "]", found);
             lua_pop(L, 1);
         }
     }
@@ -123,7 +161,7 @@ private:
         const bool isOwn = !step.empty() && VeskNames::IsOwnGlobal(L, key.text);
         if (isOwn)
         {
-            return mReach == Everything ? "^" + step.substr(1) : "";
+            return mIsEverything ? "^" + step.substr(1) : "";
         }
         return step.empty() ? "" : step.substr(1);
     }
@@ -141,8 +179,17 @@ private:
         return isName ? "." + std::string(key.text) : "";
     }
 
+    /// 2.5, true, "a.b"
+    static std::string DescribeKey(const VeskKey& key)
+    {
+        return key.rank == VeskKey::Text ? '"' + std::string(key.text) + '"'
+                                         : Fault::Format("%d %.17g", int(key.rank), key.number);
+    }
+
     lua_State* L;
     Reach mReach;
+    bool mIsEverything;
+    int mNames;
     int mMaxDepth, mDepth = 0;
     std::set<const void*> mSeen;
 };
@@ -181,19 +228,40 @@ void LookUp(lua_State* L, const char* registry)
     lua_remove(L, -2);
 }
 
-/// Enters the keys of the table on top of the stack.
+/// Enters the keys of the table on top of the stack, and what stands under those of the program.
 void KeepKeys(lua_State* L, int firstKeys)
 {
     const int table = lua_gettop(L);
+    const bool isGlobals = lua_rawequal(L, table, LUA_GLOBALSINDEX), isOwn = VeskNames::IsOwn(L);
     lua_pushvalue(L, table);
     lua_newtable(L);
     for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
     {
         lua_pushvalue(L, -2);
-        lua_pushboolean(L, 1);
+        if (isOwn ||
+            (isGlobals && lua_type(L, -3) == LUA_TSTRING && VeskNames::IsOwnGlobal(L, lua_tostring(L, -3))))
+        {
+            lua_pushvalue(L, -2);
+        }
+        else
+        {
+            lua_pushboolean(L, 1);
+        }
         lua_rawset(L, -5);
     }
     lua_rawset(L, firstKeys);
+}
+
+/// Keys that are tables or functions themselves.
+void CollectKeys(lua_State* L, int table, std::set<const void*>& out)
+{
+    for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+    {
+        if (!VeskKey::HasOrder(L, -2))
+        {
+            out.insert(lua_topointer(L, -2));
+        }
+    }
 }
 }
 
@@ -208,7 +276,50 @@ void VeskInternal::MarkOwnGlobals(lua_State* L)
         lua_rawset(L, -5);
     }
     lua_setfield(L, LUA_REGISTRYINDEX, OwnGlobals);
+    lua_getglobal(L, "ipairs");
+    lua_getupvalue(L, -1, 1);
+    lua_setfield(L, LUA_REGISTRYINDEX, ListStep);
     VeskNames::Give(L, {});
+    lua_getfield(L, LUA_REGISTRYINDEX, Names);
+    lua_setfield(L, LUA_REGISTRYINDEX, OwnNames);
+    lua_getfield(L, LUA_REGISTRYINDEX, FirstKeys);
+    lua_setfield(L, LUA_REGISTRYINDEX, OwnEntries);
+}
+
+bool VeskNames::IsOwn(lua_State* L)
+{
+    const LuaStackGuard guard(L);
+    lua_pushvalue(L, -1);
+    lua_getfield(L, LUA_REGISTRYINDEX, OwnNames);
+    if (lua_isnil(L, -1))
+    {
+        return true; // no script has run yet
+    }
+    lua_insert(L, -2);
+    lua_rawget(L, -2);
+    return !lua_isnil(L, -1);
+}
+
+bool VeskNames::IsAsBefore(lua_State* L, int table)
+{
+    const LuaStackGuard guard(L);
+    const int value = lua_gettop(L), key = value - 1;
+    const auto push = [&](const char* registry) {
+        lua_pushvalue(L, table);
+        LookUp(L, registry);
+        if (lua_istable(L, -1))
+        {
+            lua_pushvalue(L, key);
+            lua_rawget(L, -2);
+        }
+    };
+    push(FirstKeys);
+    const int first = lua_gettop(L);
+    push(OwnEntries);
+    // a library that came later has no entry before the scripts', and perhaps none at all
+    const bool isLate = lua_rawequal(L, table, LUA_GLOBALSINDEX) && lua_isnil(L, -1);
+    return isLate ? lua_isnil(L, first) || lua_rawequal(L, first, value)
+                  : lua_rawequal(L, first, value) && lua_rawequal(L, -1, value);
 }
 
 bool VeskNames::IsOwnGlobal(lua_State* L, std::string_view name)
@@ -231,34 +342,67 @@ void VeskNames::Give(lua_State* L, const std::vector<LuaConfig::RefFunction>& ru
     const int names = lua_gettop(L);
     lua_newtable(L);
     const int firstKeys = lua_gettop(L);
+    size_t count = 0;
+    std::set<const void*> keys; // a table that is made anew is another key
     const auto name = [&](const std::string& path) {
         lua_pushvalue(L, -1);
         lua_rawget(L, names);
         const bool hasName = !lua_isnil(L, -1);
         lua_pop(L, 1);
-        if (hasName || !(lua_isfunction(L, -1) || IsOwn(path) || HoldsCode(L)))
+        if (hasName || !(lua_isfunction(L, -1) || HoldsCode(L) || keys.contains(lua_topointer(L, -1))))
         {
             return;
         }
+        ++count;
         lua_pushvalue(L, -1);
         lua_pushlstring(L, path.data(), path.size());
         lua_rawset(L, names);
         lua_pushlstring(L, path.data(), path.size());
         lua_pushvalue(L, -2);
         lua_rawset(L, names);
-        if (lua_istable(L, -1) && !IsOwn(path))
+        if (lua_istable(L, -1))
         {
             KeepKeys(L, firstKeys);
         }
     };
     ObjectWalk(L, ObjectWalk::GlobalsOnly).Run(rules, name); // these names mean the same in other files, too
     ObjectWalk(L, ObjectWalk::Scripts).Run(rules, name);
-    ObjectWalk(L, ObjectWalk::Everything).Run(rules, name);
+    const auto nameAndCollect = [&](const std::string& path) {
+        name(path);
+        if (lua_istable(L, -1))
+        {
+            CollectKeys(L, lua_gettop(L), keys);
+        }
+    };
+    ObjectWalk(L, ObjectWalk::Everything).Run(rules, nameAndCollect);
+    for (size_t before = 0; !keys.empty() && before < count + keys.size();) // one may lead to the next
+    {
+        before = count + keys.size();
+        ObjectWalk(L, ObjectWalk::Everything, names).Run(rules, nameAndCollect);
+    }
+    lua_getfield(L, LUA_REGISTRYINDEX, ListStep);
+    name("^ipairs^");
     lua_pushvalue(L, LUA_GLOBALSINDEX);
     KeepKeys(L, firstKeys);
-    lua_pop(L, 1);
+    lua_settop(L, firstKeys);
     lua_setfield(L, LUA_REGISTRYINDEX, FirstKeys);
     lua_setfield(L, LUA_REGISTRYINDEX, Names);
+}
+
+void VeskNames::AddOldNames(lua_State* L, const std::vector<LuaConfig::RefFunction>& rules)
+{
+    const LuaStackGuard guard(L);
+    lua_getfield(L, LUA_REGISTRYINDEX, Names);
+    const int names = lua_gettop(L);
+    ObjectWalk(L, ObjectWalk::OldEverything).Run(rules, [&](const std::string& path) {
+        lua_pushlstring(L, path.data(), path.size());
+        lua_pushvalue(L, -1);
+        lua_rawget(L, names);
+        const bool isTaken = !lua_isnil(L, -1);
+        lua_pop(L, 1);
+        lua_pushvalue(L, -2);
+        isTaken ? lua_pop(L, 2) : lua_rawset(L, names);
+    });
 }
 
 std::string VeskNames::Find(lua_State* L)
@@ -342,9 +486,9 @@ bool VeskNames::PushFunctionAt(lua_State* L, const std::string& name)
     return false;
 }
 
-void VeskNames::PushFirstKeys(lua_State* L)
+void VeskNames::PushFirstKeys(lua_State* L, int table)
 {
-    lua_pushvalue(L, -1);
+    lua_pushvalue(L, table);
     LookUp(L, FirstKeys);
     if (!lua_istable(L, -1))
     {

@@ -13,7 +13,7 @@
 // Saved games refer by names to what the files of a mission have made, which is there again when they are
 // loaded: functions ("Wave", "Village.OnTick", "Waves#2", "OnInit^Wave" for a local variable that OnInit
 // uses) and tables with functions or a metatable. What the program gives to scripts has names, too
-// ("^table.sort").
+// ("^table.sort"), and what stands behind it ("^Cmd_Move^sent" in a function that a script has put there).
 //
 // All of them throw as luax_next does.
 
@@ -22,6 +22,9 @@ namespace VeskNames
 /// Names are given once for each start of a mission, before the first function of its script is called.
 /// rules: that the files have already added.
 void Give(lua_State*, const std::vector<LuaConfig::RefFunction>& rules);
+
+/// Afterwards, for a saved game before version 4, which has other names for some of it.
+void AddOldNames(lua_State*, const std::vector<LuaConfig::RefFunction>& rules);
 
 /// Of the value on top of the stack; empty when it has none.
 std::string Find(lua_State*);
@@ -32,14 +35,15 @@ bool Push(lua_State*, std::string_view name);
 /// Pushes the function to which the steps of a name lead now, or nil and false.
 bool PushFunctionAt(lua_State*, const std::string& name);
 
-/// A table of the program: saved games refer to it and leave it alone.
-inline bool IsOwn(std::string_view name)
-{
-    return name.starts_with('^');
-}
+/// What is on top of the stack was there before any script ran.
+bool IsOwn(lua_State*);
 
-/// Pushes the set of keys that the table on top of the stack had when it got its name; else an empty one.
-void PushFirstKeys(lua_State*);
+/// For an entry of a table of the program, or of a global variable of its. Key and value are on top of the
+/// stack: neither the files nor the match have changed it.
+bool IsAsBefore(lua_State*, int table);
+
+/// Pushes a table with the keys that the table had when it got its name; else an empty one.
+void PushFirstKeys(lua_State*, int table);
 
 /// The place of the function's n-th local variable with that name, as for lua_getupvalue; 0 when it has none.
 /// Places change when somebody mends the file.

@@ -121,7 +121,7 @@ private:
     {
         std::string name;
         mIn.ReadString(name);
-        if (VeskNames::IsOwn(name))
+        if (name.starts_with('^')) // of the program
         {
             Refuse();
         }

@@ -172,7 +172,7 @@ private:
         }
         const std::string name = VeskNames::Find(L);
         const bool isTable = lua_istable(L, -1);
-        if (!name.empty() && (isTable ? VeskNames::IsOwn(name) : lua_iscfunction(L, -1)))
+        if (!name.empty() && (isTable ? IsUnchangedOwn() : lua_iscfunction(L, -1)))
         {
             mOut.WriteU8(OwnTag);
             Text(name);
@@ -186,6 +186,66 @@ private:
             return true;
         }
         return isTable ? NewTable() : NewFunction();
+    }
+
+    /// The table on top of the stack is the program's, and no script has changed what it holds.
+    bool IsUnchangedOwn()
+    {
+        if (!VeskNames::IsOwn(L))
+        {
+            return false;
+        }
+        const void* const table = lua_topointer(L, -1);
+        if (mUnchanged.emplace(table, true).second) // true for one that holds itself
+        {
+            mUnchanged[table] = HasOwnEntriesOnly();
+        }
+        return mUnchanged[table];
+    }
+
+    bool HasOwnEntriesOnly()
+    {
+        const LuaStackGuard guard(L);
+        const int table = lua_gettop(L);
+        if (lua_getmetatable(L, table))
+        {
+            return false;
+        }
+        for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
+        {
+            if (!IsUntouched(table))
+            {
+                return false;
+            }
+        }
+        VeskNames::PushFirstKeys(L, table);
+        for (lua_pushnil(L); luax_next(L, table + 1); lua_pop(L, 1))
+        {
+            if (IsGone(table))
+            {
+                return false;
+            }
+        }
+        return true;
+    }
+
+    /// The table has no longer the key under the value on top of the stack.
+    bool IsGone(int table)
+    {
+        lua_pushvalue(L, -2);
+        lua_rawget(L, table);
+        const bool isGone = lua_isnil(L, -1);
+        lua_pop(L, 1);
+        return isGone;
+    }
+
+    /// The entry of the program whose key and value are on top of the stack needs no saving, and neither does
+    /// what it leads to.
+    bool IsUntouched(int table)
+    {
+        return VeskNames::IsAsBefore(L, table) &&
+               (lua_istable(L, -1) ? lua_rawequal(L, -1, LUA_GLOBALSINDEX) || IsUnchangedOwn()
+                                   : !LuaClosures::GetCode(L, -1) || VeskNames::IsOwn(L));
     }
 
     bool NewTable()
@@ -257,8 +317,17 @@ private:
             lua_pop(L, 1);
         }
 
-        const auto isOwn = [&](const VeskKey& key) {
-            return isGlobals && key.rank == VeskKey::Text && VeskNames::IsOwnGlobal(L, key.text);
+        const bool isOwn = !isGlobals && VeskNames::IsOwn(L);
+        const auto isUntouched = [&](const VeskKey& key) {
+            if (!isOwn && !(isGlobals && key.rank == VeskKey::Text && VeskNames::IsOwnGlobal(L, key.text)))
+            {
+                return false;
+            }
+            const LuaStackGuard guard(L);
+            key.Push(L);
+            lua_pushvalue(L, -1);
+            lua_rawget(L, table);
+            return IsUntouched(table);
         };
         std::vector<VeskKey> keys;
         ReadKeys(L, table, keys, KeysWithoutOrder::LeftOut);
@@ -270,14 +339,15 @@ private:
         {
             const bool isInList = key.rank == VeskKey::Number && key.number >= 1 && key.number <= list &&
                                   key.number == uint32_t(key.number);
-            if (!isInList && !isOwn(key))
+            if (!isInList && !isUntouched(key))
             {
                 Entry(table, key);
             }
         }
-        for (lua_pushnil(L); !mIsCompared && luax_next(L, table); lua_pop(L, 1))
+        for (lua_pushnil(L); luax_next(L, table); lua_pop(L, 1))
         {
-            if (!VeskKey::HasOrder(L, -2)) // no script can walk over these, so any order will do
+            if (!mIsCompared &&
+                !VeskKey::HasOrder(L, -2)) // no script can walk over these, so any order will do
             {
                 lua_pushvalue(L, -2);
                 Value();
@@ -286,17 +356,32 @@ private:
             }
         }
 
-        VeskNames::PushFirstKeys(L);
-        ReadKeys(L, lua_gettop(L), keys, KeysWithoutOrder::LeftOut);
+        VeskNames::PushFirstKeys(L, table);
+        const int firstKeys = lua_gettop(L);
+        ReadKeys(L, firstKeys, keys, KeysWithoutOrder::LeftOut);
         for (const VeskKey& key : keys)
         {
             key.Push(L);
             lua_rawget(L, table);
             const bool isGone = lua_isnil(L, -1);
             lua_pop(L, 1);
-            if (isGone && !isOwn(key))
+            if (isGone)
             {
                 Entry(table, key);
+            }
+        }
+        for (lua_pushnil(L); luax_next(L, firstKeys); lua_pop(L, 1))
+        {
+            if (!mIsCompared && !VeskKey::HasOrder(L, -2) && IsGone(table))
+            {
+                lua_pushvalue(L, -2);
+                const bool hasName = !VeskNames::Find(L).empty(); // others are made anew
+                if (hasName)
+                {
+                    Value();
+                    mOut.WriteU8(NilTag);
+                }
+                lua_pop(L, 1);
             }
         }
         lua_pop(L, 1);
@@ -341,7 +426,8 @@ private:
     int mObjects;                 // on the stack: all tables and functions in the order of their numbers
     std::vector<uint32_t> mLists; // for each of them, how many entries it has as a list
     std::unordered_map<const void*, uint32_t> mNumbers, mVariables;
-    std::optional<VeskNames::Places> mPlaces; // made for the first function that has no name
+    std::unordered_map<const void*, bool> mUnchanged; // tables of the program
+    std::optional<VeskNames::Places> mPlaces;         // made for the first function that has no name
     LuaClosures::Checksums mChecksums;
     size_t mSize = 0;
 };
@@ -387,7 +473,7 @@ public:
             }
             else
             {
-                Table(object, i == 0);
+                Table(object);
             }
             lua_pop(L, 1);
         }
@@ -491,10 +577,6 @@ private:
     /// One that only another mission's files have made is made anew.
     void NamedTable(const std::string& name)
     {
-        if (VeskNames::IsOwn(name))
-        {
-            Refuse();
-        }
         if (!VeskNames::Push(L, name) || !lua_istable(L, -1))
         {
             lua_pop(L, 1);
@@ -553,7 +635,7 @@ private:
     }
 
     /// What was lost leaves the table of a file as it is.
-    void Table(const Description& object, bool isGlobals)
+    void Table(const Description& object)
     {
         const int table = lua_gettop(L);
         mExpected -= uint64_t(object.list) + object.others;
@@ -576,9 +658,7 @@ private:
             // not a number's opposite
             const bool hasKey = Value(tag) && !lua_isnil(L, -1) && lua_rawequal(L, -1, -1);
             const bool hasValue = Value();
-            const bool isOwn =
-                isGlobals && lua_type(L, -2) == LUA_TSTRING && VeskNames::IsOwnGlobal(L, lua_tostring(L, -2));
-            if (!hasKey || !hasValue || isOwn)
+            if (!hasKey || !hasValue)
             {
                 lua_pop(L, 2);
             }

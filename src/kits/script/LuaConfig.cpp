@@ -713,7 +713,7 @@ bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)
     return status == 0;
 }
 
-bool LuaConfig::Data::Run(std::string_view code, const std::string& chunkName)
+bool LuaConfig::Data::PushCode(std::string_view code, const std::string& chunkName)
 {
     if (code.starts_with("\xEF\xBB\xBF"))
     {
@@ -726,7 +726,6 @@ bool LuaConfig::Data::Run(std::string_view code, const std::string& chunkName)
         return false;
     }
     lua_State* on = GetStack();
-    const LuaAllowance allowance(on, libraries.empty());
     lua_checkstack(on, LUA_MINSTACK);
     if (!Compile(on, code, chunkName.c_str()))
     {
@@ -735,7 +734,14 @@ bool LuaConfig::Data::Run(std::string_view code, const std::string& chunkName)
         Alert(error.c_str());
         return false;
     }
-    return Call(on, 0, 0);
+    return true;
+}
+
+bool LuaConfig::Data::Run(std::string_view code, const std::string& chunkName)
+{
+    lua_State* on = GetStack();
+    const LuaAllowance allowance(on, libraries.empty());
+    return PushCode(code, chunkName) && Call(on, 0, 0);
 }
 
 /// Prints the values that the code gives.

@@ -430,19 +430,33 @@ bool LoadLua(LuaConfig& config, std::u16string_view path)
     return LoadLua(config, Fault::ToNarrow(path));
 }
 
-bool LoadLua(LuaConfig& config, ByteStream& stream)
+namespace
+{
+/// False, with an alert, when the file is too large.
+bool ReadFile(LuaConfig::Data& data, ByteStream& stream, std::string& code)
 {
     constexpr size_t maxSize = 64u << 20; // bytes
-    LuaConfig::Data& data = config.GetData();
-    const std::string name(stream.GetName());
     const uint64_t size = ByteStreamAdapter(stream).GetRemaining();
     if (size > maxSize)
     {
-        data.Alert(Fault::Format("%s: the file is too large", name).c_str());
+        data.Alert(Fault::Format("%s: the file is too large", stream.GetName()).c_str());
         return false;
     }
-    std::string code(size, 0);
+    code.resize(size);
     code.resize(stream.Read(code.data(), code.size()));
+    return true;
+}
+}
+
+bool LoadLua(LuaConfig& config, ByteStream& stream)
+{
+    LuaConfig::Data& data = config.GetData();
+    const std::string name(stream.GetName());
+    std::string code;
+    if (!ReadFile(data, stream, code))
+    {
+        return false;
+    }
     const bool isData = data.libraries.empty();
     const LuaAllowance allowance(data.GetStack(), isData);
     return data.Run(code, "@" + name) && (!isData || CheckSize(data, name));
@@ -458,6 +472,14 @@ bool SaveLua(ByteStream& stream, const LuaConfig& config)
     const std::string& text = writer.GetText();
     return stream.Write(text.data(), text.size()) == text.size() && complete;
 }
+}
+
+bool LuaConfig::Data::PushFile(std::string_view path)
+{
+    const std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
+    std::string code;
+    return stream && LuaConfigSave::ReadFile(*this, *stream, code) &&
+           PushCode(code, "@" + std::string(stream->GetName()));
 }
 
 AttributesLua::AttributesLua(LuaConfig& config) : mConfig(config) {}

@@ -67,6 +67,10 @@ struct LuaConfig::Data
     /// Calls the function under its arguments; see luax_callalert.
     bool Call(lua_State* L, int nargs, int nresults);
 
+    /// Compiles source text and pushes it as a function on GetStack(). False, with an alert, for an error.
+    bool PushCode(std::string_view code, const std::string& chunkName);
+    bool PushFile(std::string_view path); // without a word when it is missing
+
     /// Compiles and runs source text. A state without libraries holds data: it has an allowance, too.
     bool Run(std::string_view code, const std::string& chunkName);
     bool RunExpression(std::string_view code);

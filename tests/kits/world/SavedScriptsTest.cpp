@@ -165,7 +165,7 @@ end)";
 
     std::string Line(int depth)
     {
-        switch (mChance.Pick(depth > 0 ? 13 : 6))
+        switch (mChance.Pick(depth > 0 ? 14 : 6))
         {
         case 0:
         case 1:
@@ -192,6 +192,8 @@ end)";
                    ")";
         case 11:
             return "if type(" + Variable() + ") == 'table' then\n" + Lines(2, depth - 1) + "end";
+        case 12:
+            return mIsInFunction || Chance(3) ? "import('" + Any({"more.vesk", "most.vesk"}) + "')" : "";
         default:
             return "if not pcall(F) then error('F') end";
         }
@@ -207,6 +209,7 @@ struct ScriptRun : Match
     {
         vesk = world->GetSimManager().GetVesk();
         vesk->SetOnFatal([this](const char* text) { errors += text + std::string("\n"); });
+        vesk->SetScriptDirectory("DATA:Scripts", "");
         isGood = vesk->GetState()->RunString(script, false);
     }
 

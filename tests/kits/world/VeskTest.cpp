@@ -678,8 +678,10 @@ TEST(MissionScript, AMutatedStateIsRefusedOrRuns)
             count, list = function() n = n + 1 return more end, setmetatable({}, { __index = t })
             Rule_Add(function() list[n] = count() end)
             math.kept, math.abs = t, count
+            import("more.vesk")
         end)";
     Mission original(script);
+    original.vesk->SetScriptDirectory("DATA:Scripts", "");
     original.vesk->StartScript();
     original.Run(3);
     std::vector<uint8_t> bytes;
@@ -695,6 +697,7 @@ TEST(MissionScript, AMutatedStateIsRefusedOrRuns)
     {
         std::vector<uint8_t> damaged = mutator.Mutate(bytes, 20);
         Mission victim(script);
+        victim.vesk->SetScriptDirectory("DATA:Scripts", "");
         lua_State* L = victim.vesk->GetState()->GetLuaState();
         lua_gc(L, LUA_GCSETPAUSE, 0); // it collects all the time: whole rounds, or small steps
         lua_gc(L, LUA_GCSETSTEPMUL, mutator.Pick(2) ? 0 : 50);

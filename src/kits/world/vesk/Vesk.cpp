@@ -8,6 +8,7 @@
 #include "kits/core/DebugRender.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaSandbox.h"
+#include "kits/script/LuaState.h"
 #include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
@@ -32,6 +33,7 @@ uint32_t ToFrames(float seconds)
 constexpr uint32_t StateVersion = 4; // of what a saved game keeps
 
 constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
+constexpr int64_t StepsForFile = 2000;
 
 struct ProfilerState
 {
@@ -351,15 +353,12 @@ bool Vesk::ReloadScripts()
 void Vesk::ResetImports()
 {
     mImports.clear();
+    mLateImports.clear();
 }
 
 bool Vesk::Import(const std::string& file)
 {
-    constexpr int64_t stepsForFile = 2000;
-    if (file.empty() || file.find(':') != file.npos || file.find("..") != file.npos)
-    {
-        LuaBinding::RaiseError("import: '%s' lies outside the script folder", file);
-    }
+    const std::string path = GetImportPath(file);
     if (std::find(mImports.begin(), mImports.end(), file) != mImports.end())
     {
         return true;
@@ -368,16 +367,45 @@ bool Vesk::Import(const std::string& file)
     {
         LuaBinding::RaiseError("import: too many files");
     }
-    luax_spend(stepsForFile);
-    std::string path = mFolder;
-    fs::AppendPath(path, file);
-    if (FilePath::GetFileType(path) != FilePlain)
+    luax_spend(StepsForFile);
+    if (!IsImportThere(path))
     {
-        Warn(Fault::Format("import: there is no file '%s'", path));
         return false;
     }
     mImports.push_back(file);
-    return LuaConfigSave::LoadLua(mState, path);
+    if (!mStarted)
+    {
+        return LuaConfigSave::LoadLua(mState, path);
+    }
+    if (!mState.GetData().PushFile(path))
+    {
+        return false;
+    }
+    lua_State* L = mState.GetData().GetStack();
+    mLateImports.push_back(file);
+    VeskNames::AddImport(L, file);
+    return luax_callalert(L, 0, 0);
+}
+
+std::string Vesk::GetImportPath(const std::string& file) const
+{
+    if (file.empty() || file.find(':') != file.npos || file.find("..") != file.npos)
+    {
+        LuaBinding::RaiseError("import: '%s' lies outside the script folder", file);
+    }
+    std::string path = mFolder;
+    fs::AppendPath(path, file);
+    return path;
+}
+
+bool Vesk::IsImportThere(const std::string& path)
+{
+    const bool isThere = FilePath::GetFileType(path) == FilePlain;
+    if (!isThere)
+    {
+        Warn(Fault::Format("import: there is no file '%s'", path));
+    }
+    return isThere;
 }
 
 bool Vesk::Call(const char* function)
@@ -578,6 +606,11 @@ size_t Vesk::WriteState(Chunky& chunky, bool isCompared)
     const LuaAllowance allowance(L);
     chunky.WriteDataChunk(DataChunkId, StateVersion);
     chunky.WriteBool(mStarted);
+    chunky.WriteU32(uint32_t(mLateImports.size()));
+    for (const std::string& file : mLateImports)
+    {
+        chunky.WriteString(file);
+    }
     size_t lost = 0;
     try
     {
@@ -611,7 +644,11 @@ void Vesk::Load(Chunky& chunky)
     try
     {
         VeskNames::Give(L, GetRuleFunctions());
-        if (version < 4)
+        if (version > 3)
+        {
+            LoadImports(chunky);
+        }
+        else
         {
             VeskNames::AddOldNames(L, GetRuleFunctions());
         }
@@ -635,6 +672,31 @@ void Vesk::Load(Chunky& chunky)
                                 Chunky::Exception::BadData);
     }
     chunky.PopChunk();
+}
+
+/// Doesn't run them again: what they did is part of the state.
+void Vesk::LoadImports(Chunky& chunky)
+{
+    const size_t count = chunky.ReadCount(sizeof(uint32_t));
+    if (count > MaxImports)
+    {
+        VeskState::Refuse();
+    }
+    for (size_t i = 0; i < count; ++i)
+    {
+        std::string file;
+        chunky.ReadString(file);
+        luax_work(mState.GetLuaState(), StepsForFile);
+        const std::string path = GetImportPath(file);
+        if (IsImportThere(path) && mState.GetData().PushFile(path))
+        {
+            lua_State* L = mState.GetData().GetStack();
+            VeskNames::AddImport(L, file);
+            lua_pop(L, 1);
+        }
+        mLateImports.push_back(file);
+        mImports.push_back(file);
+    }
 }
 
 /// Rules stand there with the names of their functions.

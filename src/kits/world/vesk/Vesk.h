@@ -117,6 +117,9 @@ private:
     void GiveNames();
     bool Call(const char* function);
     bool Import(const std::string& file);
+    std::string GetImportPath(const std::string& file) const;
+    bool IsImportThere(const std::string& path);
+    void LoadImports(Chunky&);
     void AddRule(const LuaConfig::RefFunction&, uint32_t period, bool once);
     void RemoveRule(const LuaConfig::RefFunction&);
     std::vector<LuaConfig::RefFunction> GetRuleFunctions() const;
@@ -137,6 +140,7 @@ private:
     MarkerManager mMarkers;
     std::vector<std::unique_ptr<struct VeskRule>> mRules; // in order of adding
     std::vector<std::string> mScripts, mImports;
+    std::vector<std::string> mLateImports; // while the match ran
     std::string mFolder, mFile;
     std::function<void(const char*)> mOnFatal, mOnWarning, mOnHalt;
     double mSeconds = 0; // that the scripts took in this period, see WatchTime

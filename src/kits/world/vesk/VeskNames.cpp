@@ -405,6 +405,20 @@ void VeskNames::AddOldNames(lua_State* L, const std::vector<LuaConfig::RefFuncti
     });
 }
 
+void VeskNames::AddImport(lua_State* L, const std::string& file)
+{
+    const LuaStackGuard guard(L);
+    const std::string name = "^import " + file; // no name of a global variable
+    const int function = lua_gettop(L);
+    lua_getfield(L, LUA_REGISTRYINDEX, Names);
+    lua_pushvalue(L, function);
+    lua_pushlstring(L, name.data(), name.size());
+    lua_rawset(L, -3);
+    lua_pushlstring(L, name.data(), name.size());
+    lua_pushvalue(L, function);
+    lua_rawset(L, -3);
+}
+
 std::string VeskNames::Find(lua_State* L)
 {
     lua_pushvalue(L, -1);

@@ -26,6 +26,10 @@ void Give(lua_State*, const std::vector<LuaConfig::RefFunction>& rules);
 /// Afterwards, for a saved game before version 4, which has other names for some of it.
 void AddOldNames(lua_State*, const std::vector<LuaConfig::RefFunction>& rules);
 
+/// Names the code of a file, on top of the stack, that is imported while the match runs. Its functions are
+/// found as those are that a script makes.
+void AddImport(lua_State*, const std::string& file);
+
 /// Of the value on top of the stack; empty when it has none.
 std::string Find(lua_State*);
 

@@ -742,6 +742,28 @@ TEST(MissionScript, ASavedGameCantChangeTheProgramsFunctions)
     EXPECT_EQ(mission.Number("n"), 2);
 }
 
+// Each takes memory before it is looked at.
+TEST(MissionScript, RefusesTooManyRulesBeforeItReadsThem)
+{
+    RamStream stream;
+    Chunky out(stream);
+    out.WriteDataChunk(DataChunkId, 4);
+    out.WriteBool(true);
+    out.WriteU32(0); // no imports
+    out.WriteU32(5000);
+    for (int i = 0; i < 5000; ++i)
+    {
+        out.WriteU8(20); // no function any more
+    }
+    out.PopChunk();
+
+    Mission mission("");
+    stream.SetPosition(0);
+    Chunky in(stream);
+    EXPECT_THROW(mission.vesk->Load(in), fs::StreamException);
+    EXPECT_LT(stream.GetPosition(), 100);
+}
+
 TEST(MissionScript, SavesNoMoreThanItHolds)
 {
     Mission mission("local text = ('x'):rep(1e5) t = {} for i = 1, 2000 do t[i] = text end");

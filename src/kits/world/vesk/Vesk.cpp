@@ -32,7 +32,7 @@ uint32_t ToFrames(float seconds)
 
 constexpr uint32_t StateVersion = 4; // of what a saved game keeps
 
-constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
+constexpr size_t MaxEvents = 1000, MaxImports = 1000, MaxWaits = 1000;
 constexpr int64_t StepsForFile = 2000;
 
 struct ProfilerState
@@ -477,8 +477,8 @@ void Vesk::PrepareCounterattack()
 void Vesk::AddRule(const LuaConfig::RefFunction& function, uint32_t period, bool once)
 {
     RemoveRule(function);
-    if (std::ranges::count(mRules, false, &VeskRule::removed) >= ptrdiff_t(MaxRules) ||
-        mRules.size() >= 4 * MaxRules)
+    if (std::ranges::count(mRules, false, &VeskRule::removed) >= ptrdiff_t(VeskState::MaxRules) ||
+        mRules.size() >= 4 * VeskState::MaxRules)
     {
         LuaBinding::RaiseError("Rule_Add: too many rules");
     }
@@ -717,7 +717,7 @@ void Vesk::LoadOldState(Chunky& chunky)
 
 VeskRule& Vesk::LoadRule(Chunky& chunky, const LuaConfig::RefFunction& function)
 {
-    if (mRules.size() >= MaxRules)
+    if (mRules.size() >= VeskState::MaxRules)
     {
         throw Chunky::Exception("the mission script has too many rules", Chunky::Exception::BadData);
     }

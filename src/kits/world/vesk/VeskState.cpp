@@ -451,7 +451,12 @@ public:
 
     std::vector<LuaConfig::RefFunction> Rules()
     {
-        std::vector<LuaConfig::RefFunction> rules(mIn.ReadCount(1));
+        const size_t count = mIn.ReadCount(1);
+        if (count > MaxRules)
+        {
+            Refuse();
+        }
+        std::vector<LuaConfig::RefFunction> rules(count);
         for (LuaConfig::RefFunction& rule : rules)
         {
             Value();

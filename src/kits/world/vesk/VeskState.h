@@ -33,6 +33,7 @@ enum Tag : uint8_t
 };
 
 constexpr size_t MaxSize = 64u << 20; // bytes in a saved game, and twice that in memory
+constexpr size_t MaxRules = 1000;
 
 /// Answers how many of the functions can't be saved: those that a script has made of a text.
 /// isCompared: with what another machine writes. Then it leaves out the entries whose keys are tables or

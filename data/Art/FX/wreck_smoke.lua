@@ -31,6 +31,5 @@ effect = Combo{
     Light{Loop = true, Duration = 1.3, Radius = 9, Offset = {0, 1.2, 0}, Colour = 0xFFFF8434,
           Intensity_Multiplier = {{0, 0.85}, {0.15, 1}, {0.3, 0.78}, {0.5, 0.95}, {0.6, 0.85}, {0.8, 1}, {1, 0.85},
                                   mode = "smooth"}},
-    {class = "FXComboType", LOD = "High",
-     Fx1 = Heat{Loop = true, Duration = 1, Radius = 1.8, Offset = {0, 1.5, 0}, DepthOffset = -1, Colour = 0x70FFFFFF}},
+    Heat{Loop = true, Duration = 1, Radius = 1.8, Offset = {0, 1.5, 0}, DepthOffset = -1, Colour = 0x70FFFFFF},
 }

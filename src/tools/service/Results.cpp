@@ -74,8 +74,13 @@ bool Results::IsAnybodyPlaying(Id match, const Game& game) const
 
 bool Results::IsSettled(Id match, const Game& game) const
 {
-    const bool waitsForHost =
-        game.isOpen && !game.HasHostReported() && IsPlaying(match, game, game.players.front());
+    const Player& host = game.players.front();
+    const bool waitsForHost = game.isOpen && !game.HasHostReported() && IsPlaying(match, game, host);
+    const bool isHostBack = isInMatch(host.id, match) && !IsPlaying(match, game, host);
+    if (isHostBack && game.reports.size() + 1 == game.players.size())
+    {
+        return true; // also when nobody has won
+    }
     return Now() >= game.earliestCount && !waitsForHost &&
            (game.HasMajorityReported() || !IsAnybodyPlaying(match, game));
 }

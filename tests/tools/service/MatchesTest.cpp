@@ -386,6 +386,15 @@ TEST_F(Matches, AHostWhoIsBackInTheMenusHoldsUpNoResult)
         EXPECT_NE(Board(u"0", u"1"), before);
     }
     EXPECT_EQ(Board(u"0", u"1"), Lines{"carl 2:0 1031"});
+
+    const Id match = Host(*anna);
+    Join(*carl, match);
+    Seat(*anna, match, {carl->id});
+    Start(*anna, match), Start(*carl, match);
+    Do(&AccountManagementClient::SetStatusText, anna->status, browsing);
+    Report(*carl, match, {{carl->id, Lost}}); // he has given up against the computer that took her place
+    Pass(1);
+    EXPECT_TRUE(Board(u"0", u"1").front().starts_with("carl 2:1"));
 }
 
 TEST_F(Matches, WhoFollowsAHostThatLostHisLineSeatsNobody)

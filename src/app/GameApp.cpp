@@ -1,7 +1,6 @@
 #include "app/GameApp.h"
 
 #include "app/MatchSteps.h"
-#include "app/Messages.h"
 #include "app/StartupSteps.h"
 #include "app/StatsReports.h"
 #include "app/config/AppConfigFiles.h"
@@ -13,8 +12,10 @@
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
+#include "kits/host/Window.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
+#include "kits/phrase/Localizer.h"
 #include "match/GameObjLoader.h"
 #include "ui/RenderProxyImp.h"
 #include "world/UnwrittenFiles.h"
@@ -111,14 +112,21 @@ int GameApp::StartRun()
 
 namespace
 {
-/// The last chance for what the player has won.
-void WriteWaitingFiles()
+/// The last chance for what the player has won. He may leave without it.
+void AskToWriteAgain(bool isAnybodyThere)
 {
     constexpr int title = 6091, text = 6126;
-    if (UnwrittenFiles& files = UnwrittenFiles::Get(); !files.WriteAgain())
+    UnwrittenFiles& files = UnwrittenFiles::Get();
+    bool isTryingAgain = isAnybodyThere;
+    while (isTryingAgain && !files.IsEmpty())
     {
-        ShowMessage(title, text);
+        isTryingAgain = Plat::Window::ShowMessage(Localizer::GetString(title),
+                                                  Localizer::FormatText(text, files.GetNames()));
         files.WriteAgain();
+    }
+    if (!files.IsEmpty())
+    {
+        dbTimeStampedTracefAux("GAME -- lost, for it can't be written: %s", files.GetNames());
     }
 }
 }
@@ -126,7 +134,11 @@ void WriteWaitingFiles()
 bool GameApp::StopRun()
 {
     ShutFrontEnd();
-    WriteWaitingFiles();
+    if (!UnwrittenFiles::Get().WriteAgain() && !mData->restartRequested) // else the menus ask
+    {
+        const bool isScripted = Plat::Options::Exist("Init") && !mIsScriptDone;
+        AskToWriteAgain(mData->hasPlayerActed || !isScripted);
+    }
     StopDevices();
     return false;
 }

@@ -134,7 +134,7 @@ bool WorldManager::SaveGame(std::u16string_view title, const ScenarioDesc& scena
         SaveGameShell::WriteSeal(file);
         if (type == ScenarioDesc::CounterattackSave) // which nobody can save again
         {
-            return UnwrittenFiles::Get().Write(path, file.GetData());
+            return UnwrittenFiles::Get().Write(path, file.GetData(), out.saveTitle);
         }
         WriteWholeFile(path, file);
         return true;

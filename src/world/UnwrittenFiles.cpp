@@ -24,7 +24,8 @@ UnwrittenFiles& UnwrittenFiles::Get()
     return files;
 }
 
-bool UnwrittenFiles::Write(const std::string& path, const std::vector<uint8_t>& content)
+bool UnwrittenFiles::Write(const std::string& path, const std::vector<uint8_t>& content,
+                           const std::u16string& name)
 {
     const std::string place = FindPlace(path);
     if (WriteFile(path, content))
@@ -33,16 +34,26 @@ bool UnwrittenFiles::Write(const std::string& path, const std::vector<uint8_t>& 
         return true;
     }
     dbTimeStampedTracefAux("GAME -- '%s' can't be written and waits", place);
-    mFiles[place] = content;
+    mFiles[place] = {content, name};
     mHasNews = true;
     return false;
 }
 
 bool UnwrittenFiles::WriteAgain()
 {
-    std::erase_if(mFiles, [](const auto& file) { return WriteFile(file.first, file.second); });
+    std::erase_if(mFiles, [](const auto& file) { return WriteFile(file.first, file.second.content); });
     mHasNews = !mFiles.empty();
     return mFiles.empty();
+}
+
+std::u16string UnwrittenFiles::GetNames() const
+{
+    std::u16string names;
+    for (const auto& [path, file] : mFiles)
+    {
+        names += (names.empty() ? u"" : u", ") + file.name;
+    }
+    return names;
 }
 
 bool UnwrittenFiles::Holds(const std::string& path) const
@@ -56,7 +67,7 @@ std::unique_ptr<ByteStream> UnwrittenFiles::Open(const std::string& path) const
     {
         return FilePath::OpenStream(path, StreamRead);
     }
-    const std::vector<uint8_t>& waiting = mFiles.at(FindPlace(path));
+    const std::vector<uint8_t>& waiting = mFiles.at(FindPlace(path)).content;
     auto content = std::make_unique<RamStream>();
     content->Write(waiting.data(), waiting.size());
     content->SetPosition(0);

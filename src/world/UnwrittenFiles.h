@@ -18,12 +18,15 @@ class UnwrittenFiles
 public:
     static UnwrittenFiles& Get();
 
-    /// False: the old file stands, and the new one waits.
-    bool Write(const std::string& path, const std::vector<uint8_t>& content);
+    /// False: the old file stands, and the new one waits. The player knows it by the name.
+    bool Write(const std::string& path, const std::vector<uint8_t>& content, const std::u16string& name);
 
     /// False when some still wait.
     bool WriteAgain();
     bool IsEmpty() const { return mFiles.empty(); }
+
+    /// Of all that wait, for the player.
+    std::u16string GetNames() const;
 
     /// True once whenever a file had to wait: the player wants to know.
     bool TakeNews() { return std::exchange(mHasNews, false); }
@@ -34,6 +37,12 @@ public:
     std::unique_ptr<ByteStream> Open(const std::string& path) const;
 
 private:
-    std::map<std::string, std::vector<uint8_t>> mFiles; // by their places on the disk: aliases change
+    struct File
+    {
+        std::vector<uint8_t> content;
+        std::u16string name;
+    };
+
+    std::map<std::string, File> mFiles; // by their places on the disk: aliases change
     bool mHasNews = false;
 };

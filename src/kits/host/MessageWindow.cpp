@@ -114,16 +114,14 @@ bool BelongsTo(SDL_Window* window, const SDL_Event& event)
     return std::ranges::count(types, event.type) > 0 && event.window.windowID == SDL_GetWindowID(window);
 }
 
-bool IsAnswer(const SDL_Event& event, const SDL_Rect& button)
+bool IsOk(const SDL_Event& event, const SDL_Rect& button)
 {
     const SDL_Point pointer = {event.button.x, event.button.y};
     switch (event.type)
     {
-    case SDL_WINDOWEVENT:
-        return event.window.event == SDL_WINDOWEVENT_CLOSE;
     case SDL_KEYDOWN:
         return event.key.keysym.sym == SDLK_RETURN || event.key.keysym.sym == SDLK_KP_ENTER ||
-               event.key.keysym.sym == SDLK_ESCAPE || event.key.keysym.sym == SDLK_SPACE;
+               event.key.keysym.sym == SDLK_SPACE;
     case SDL_MOUSEBUTTONUP:
         return SDL_PointInRect(&pointer, &button);
     default:
@@ -131,15 +129,22 @@ bool IsAnswer(const SDL_Event& event, const SDL_Rect& button)
     }
 }
 
+bool IsClosing(const SDL_Event& event)
+{
+    return event.type == SDL_WINDOWEVENT ? event.window.event == SDL_WINDOWEVENT_CLOSE
+                                         : event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_ESCAPE;
 }
 
-bool ShowMessageWindow(std::u16string_view title, std::u16string_view text, const std::atomic<bool>& isOver)
+}
+
+std::optional<bool> ShowMessageWindow(std::u16string_view title, std::u16string_view text,
+                                      const std::atomic<bool>& isOver)
 {
     SDL_Rect button;
     const Surface image = Draw(text, button);
     if (!image)
     {
-        return false;
+        return std::nullopt;
     }
     const Window window(SDL_CreateWindow(Fault::ToNarrow(title).c_str(), SDL_WINDOWPOS_CENTERED,
                                          SDL_WINDOWPOS_CENTERED, image->w, image->h,
@@ -147,10 +152,11 @@ bool ShowMessageWindow(std::u16string_view title, std::u16string_view text, cons
                         SDL_DestroyWindow);
     if (!window || !Present(window.get(), image.get()))
     {
-        return false;
+        return std::nullopt;
     }
     std::vector<SDL_Event> others;
-    for (bool isRead = false; !isRead && !isOver;)
+    bool isOk = false;
+    for (bool isClosed = false; !isOk && !isClosed && !isOver;)
     {
         SDL_Event event;
         if (!SDL_WaitEventTimeout(&event, kPatience))
@@ -162,7 +168,8 @@ bool ShowMessageWindow(std::u16string_view title, std::u16string_view text, cons
             others.push_back(event);
             continue;
         }
-        isRead = IsAnswer(event, button);
+        isOk = IsOk(event, button);
+        isClosed = IsClosing(event);
         if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_EXPOSED)
         {
             Present(window.get(), image.get());
@@ -172,7 +179,7 @@ bool ShowMessageWindow(std::u16string_view title, std::u16string_view text, cons
     {
         SDL_PushEvent(&event);
     }
-    return true;
+    return isOk;
 }
 
 }

@@ -17,6 +17,7 @@
 #include <atomic>
 #include <csignal>
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,13 +50,19 @@ void OnSignal(int number)
 
 /// A signal that asks the program to end closes it. SDL's own message, in which other threads tell of a fatal
 /// error, can be shown on any thread, but not on every display.
-void ShowMessageBox(std::u16string_view title, std::u16string_view text)
+bool ShowMessageBox(std::u16string_view title, std::u16string_view text)
 {
-    if (SDL_ThreadID() != gMainThread || !ShowMessageWindow(title, text, gSignalled))
+    std::optional<bool> isOk;
+    if (SDL_ThreadID() == gMainThread)
+    {
+        isOk = ShowMessageWindow(title, text, gSignalled);
+    }
+    if (!isOk)
     {
         SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, Fault::ToNarrow(title).c_str(),
                                  Fault::ToNarrow(text).c_str(), nullptr);
     }
+    return isOk.value_or(false);
 }
 
 void CatchSignals()
@@ -308,13 +315,10 @@ void Sleep(unsigned milliseconds)
     Time::GetClock().Sleep(milliseconds);
 }
 
-void ShowMessage(std::u16string_view title, std::u16string_view text)
+bool ShowMessage(std::u16string_view title, std::u16string_view text)
 {
     dbTimeStampedTracefAux("MESSAGE -- %s: %s", title, text);
-    if (gIsVisible)
-    {
-        ShowMessageBox(title, text);
-    }
+    return gIsVisible && ShowMessageBox(title, text);
 }
 
 namespace

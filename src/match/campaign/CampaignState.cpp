@@ -144,7 +144,7 @@ int CampaignState::CreateCampaignSave(std::string_view campaignKey, std::u16stri
     const Entry entry{std::u16string(name), std::string(campaignKey), MakeFolder(campaignKey)};
     LuaConfig config;
     SetNames(config, entry);
-    UnwrittenFiles::Get().Write(entry.folder + stateFile, ToFile(config));
+    UnwrittenFiles::Get().Write(entry.folder + stateFile, ToFile(config), entry.stateName);
     mStates.push_back(entry);
     return GetStateCount() - 1;
 }
@@ -194,7 +194,8 @@ bool CampaignState::WriteState()
     std::vector<uint8_t> now = ToFile(mConfig);
     const bool isNew = now != mWritten;
     mWritten = std::move(now);
-    return !isNew || UnwrittenFiles::Get().Write(std::string(openFolder) + stateFile, mWritten);
+    return !isNew || UnwrittenFiles::Get().Write(std::string(openFolder) + stateFile, mWritten,
+                                                 GetCurrentEntry()->stateName);
 }
 
 int CampaignState::SetCampaign(const CampaignDesc* campaign)

@@ -1,5 +1,7 @@
 #include "world/UnwrittenFiles.h"
 
+#include <algorithm>
+
 #include "kits/fault/Fault.h"
 #include "kits/vault/FilePath.h"
 
@@ -72,4 +74,22 @@ std::unique_ptr<ByteStream> UnwrittenFiles::Open(const std::string& path) const
     content->Write(waiting.data(), waiting.size());
     content->SetPosition(0);
     return content;
+}
+
+std::vector<std::string> UnwrittenFiles::FindFolders(const std::string& folder) const
+{
+    const FileSet written = FilePath::FindFiles(folder + "*", false, 1);
+    std::vector<std::string> folders(written.begin(), written.end());
+    const std::string place = FindPlace(folder) + '/';
+    for (const auto& [path, file] : mFiles)
+    {
+        const size_t end = path.starts_with(place) ? path.find('/', place.size()) : path.npos;
+        const std::string found =
+            end == path.npos ? "" : folder + path.substr(place.size(), end - place.size());
+        if (!found.empty() && std::ranges::count(folders, found) == 0)
+        {
+            folders.push_back(found);
+        }
+    }
+    return folders;
 }

@@ -36,6 +36,9 @@ public:
     /// The file as it is, or will be. Null when there is none.
     std::unique_ptr<ByteStream> Open(const std::string& path) const;
 
+    /// Those inside a folder that are there, or will be. The folder's path ends with a separator.
+    std::vector<std::string> FindFolders(const std::string& folder) const;
+
 private:
     struct File
     {

@@ -3,6 +3,7 @@
 #include "RunningApp.h"
 
 #include <filesystem>
+#include <fstream>
 
 #include <gtest/gtest.h>
 
@@ -113,6 +114,18 @@ protected:
         ASSERT_TRUE(Match().IsMatchOver() && Data().gameEnd.won);
         run.app->CheckCounterAttack();
         run.RunFrame();
+    }
+
+    /// Nothing can be written into the campaigns' folder until what stands in its place, the answer, is gone.
+    static std::string BlockCampaigns()
+    {
+        std::string folder = "Save:Campaigns";
+        EXPECT_TRUE(FilePath::ConvertFromAlias(folder, StreamWrite));
+        CampaignState::Get()->CloseState();
+        std::filesystem::remove_all(folder);
+        CampaignState::Get()->LoadStates();
+        EXPECT_TRUE(std::ofstream(folder));
+        return folder;
     }
 
     void LoadSave(const ScenarioDesc& save)
@@ -344,6 +357,34 @@ TEST_F(Matches, ACampaignGoesOnWithoutRoomOnTheDisk)
     EXPECT_TRUE(unwritten.WriteAgain() && unwritten.IsEmpty() && !unwritten.TakeNews());
     ScenarioDesc next;
     ASSERT_TRUE(state.GetScenarioDesc(1, next));
+    EXPECT_EQ(next.kind, ScenarioDesc::SavedGame);
+}
+
+TEST_F(Matches, WhatWaitsForRoomLastsLongerThanTheProfile)
+{
+    const CampaignDesc* campaign = CampaignManager::Get()->FindCampaignByName("hvn");
+    const std::string folder = BlockCampaigns();
+    CampaignState::Get()->SetCampaign(campaign);
+    run.app->CheckCounterAttack();
+    run.RunFrame();
+    StartMatch();
+    RunMissionScript("Mission_Decide(World_GetPlayerAt(1))");
+    Match().LeaveGame(GameObj::StopGame);
+    run.RunFrame();
+
+    ASSERT_TRUE(PlayerProfileMan::Get()->RenameProfile(u"Berta", "OstraHvn"));
+    CampaignState& state = *CampaignState::Get();
+    state.SetCampaign(campaign);
+    EXPECT_EQ(state.GetScenarioIndex(), 1);
+    UnwrittenFiles& unwritten = UnwrittenFiles::Get();
+    EXPECT_EQ(unwritten.GetNames(), u"The Halvorn Valley, Their Last Stores - Beginning");
+    std::filesystem::remove(folder);
+    EXPECT_TRUE(unwritten.WriteAgain());
+    state.LoadStates();
+    state.SetCampaign(campaign);
+    ScenarioDesc next;
+    ASSERT_TRUE(state.GetCurrentScenarioDesc(next));
+    EXPECT_EQ(next.baseName, "m2");
     EXPECT_EQ(next.kind, ScenarioDesc::SavedGame);
 }
 

@@ -92,7 +92,7 @@ void CampaignState::LoadStates()
 {
     CloseState();
     mStates.clear();
-    for (const std::string& path : FilePath::FindFiles(std::string(campaignsFolder) + "*", false, 1))
+    for (const std::string& path : UnwrittenFiles::Get().FindFolders(campaignsFolder))
     {
         Entry entry;
         entry.folder = path + "\\";

@@ -456,6 +456,10 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
         return;
     }
     dbTimeStampedTracefAux("GameObj::ShutdownGameObj");
+    if (match.status == LoadingCounterattack)
+    {
+        match.counterattackList.LoadAll(); // its last step saves what was won for it
+    }
     match.performance.EndRecording();
     GameObjSteps::RunEndScripts();
     const bool isConnected = match.peers && match.peers->IsConnected();

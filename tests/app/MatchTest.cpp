@@ -388,6 +388,32 @@ TEST_F(Matches, WhatWaitsForRoomLastsLongerThanTheProfile)
     EXPECT_EQ(next.kind, ScenarioDesc::SavedGame);
 }
 
+TEST_F(Matches, LeavingWhileTheNextMissionLoadsKeepsWhatWasWon)
+{
+    CampaignState& state = *CampaignState::Get();
+    for (const int frames : {2, 0}) // after the victory has made way for the next mission, and before
+    {
+        SCOPED_TRACE(frames);
+        state.SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn"));
+        state.SetScenario(0);
+        run.app->CheckCounterAttack();
+        run.RunFrame();
+        StartMatch();
+        Win();
+        Play(frames * 0.125);
+        ASSERT_EQ(Match().GetStatus(), GameObj::LoadingCounterattack);
+        run.app->RequestTransition(GameApp::StopGame);
+        run.RunFrame();
+
+        EXPECT_EQ(state.GetMaxMission(), 1);
+        ScenarioDesc next;
+        ASSERT_TRUE(state.GetCurrentScenarioDesc(next));
+        EXPECT_EQ(next.baseName, "m2");
+        EXPECT_EQ(next.kind, ScenarioDesc::SavedGame);
+        EXPECT_TRUE(WorldManager::DeleteSaveGame(next));
+    }
+}
+
 TEST_F(Matches, AMissionThatHoldsTooMuchToBeSavedSaysSo)
 {
     CampaignState::Get()->SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn"));

@@ -278,7 +278,7 @@ bool GameNIS::Skip()
 {
     if (!IsPlaying() || mState == OutTransition)
     {
-        return false;
+        return mHasSkipFade; // a second Escape would open the pause menu in the dark
     }
     if (Postpone([this] { Skip(); }))
     {

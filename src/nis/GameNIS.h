@@ -63,7 +63,8 @@ public:
     /// Goes on from there, also when paused.
     void SetTime(float seconds);
 
-    /// Ends it behind a black screen. False when there is none to skip.
+    /// Ends it behind a black screen, and answers true as long as that lasts. False when there is none to
+    /// skip.
     bool Skip();
 
     /// Ends it at once, and forgets the one that was to follow.

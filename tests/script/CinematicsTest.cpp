@@ -102,8 +102,10 @@ TEST_F(Intro, AnEventWaitsForTheEnd)
     PlaySeconds(5);
     EXPECT_TRUE(run.GetMatch().GetVis()->SkipCinematic());
     PlaySeconds(2);
+    EXPECT_TRUE(run.GetMatch().GetVis()->SkipCinematic()) << "Escape opens a menu on the black screen";
     EXPECT_FALSE(run.GetMissionScript().GetBoolean("over", false));
     PlaySeconds(2);
+    EXPECT_FALSE(run.GetMatch().GetVis()->SkipCinematic());
     EXPECT_TRUE(run.GetMissionScript().GetBoolean("over", false));
     ExpectAllAsBefore();
 }

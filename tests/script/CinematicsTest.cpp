@@ -110,6 +110,18 @@ TEST_F(Intro, AnEventWaitsForTheEnd)
     ExpectAllAsBefore();
 }
 
+TEST_F(Intro, WhoLeavesDuringTheLastOneFindsTheNextMissionOverKnownLand)
+{
+    run.Run("nis_stop() Vesk_DoString([[Event_Start(Victory)]])");
+    PlaySeconds(7); // troops may have to make way first
+    EXPECT_TRUE(run.GetMatch().GetVis()->SkipCinematic());
+    PlaySeconds(1);
+    const auto seesCamp = [&] { return run.Ask("Player_Sees(World_GetPlayerAt(1), Camera_GetTargetPos())"); };
+    EXPECT_EQ(seesCamp(), "false\n");
+    EXPECT_TRUE(run.GetMissionScript().RunString("__SetupCounterattack()", false));
+    EXPECT_EQ(seesCamp(), "true\n");
+}
+
 TEST_F(Intro, AnAmbientOneIsNotSkippedAndAMissingOneIsALineInTheLog)
 {
     run.Run("nis_stop() nis_playambient('m1_intro')");

@@ -33,6 +33,7 @@
 #include "match/campaign/CampaignServices.h"
 #include "match/replay/GameRecorder.h"
 #include "match/setup/AppServices.h"
+#include "world/UnwrittenFiles.h"
 
 // Leaving -------------------------------------------------------------------------------------------------
 
@@ -400,10 +401,15 @@ void GameObj::OnFatalAIError()
 /// The text that tells the player why the match stands still; 0: it goes on.
 int GameObj::FindErrorNotice() const
 {
+    constexpr int notSaved = 6092;
     const Data& match = *mData;
     if (IsMultiplayer() && match.isSyncErrorFound)
     {
         return match.isSyncErrorInitial ? InitialSyncErrorNotice : SyncErrorNotice;
+    }
+    if (!UnwrittenFiles::Get().IsEmpty() && (IsPaused() || match.isMatchOver))
+    {
+        return notSaved; // he is asked whether to try again
     }
     return !IsPaused()                ? 0
            : match.isScriptErrorShown ? ScriptErrorNotice

@@ -525,6 +525,23 @@ TEST_F(Matches, EndAfterAnErrorWhenNobodyCanResumeThem)
     EXPECT_EQ(run.frontEnd.message, Localizer::GetString(1754).str());
 }
 
+TEST_F(Matches, EndWhenNobodyAnswersWhetherToTryAgain)
+{
+    const std::string folder = BlockCampaigns();
+    CampaignState::Get()->SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn"));
+    run.app->CheckCounterAttack();
+    run.RunFrame();
+    StartMatch();
+    TakeStartTypes();
+    Plat::Options::Set("Init", "script.lua");
+    Match().RequestPause(true, true); // as the question does
+    Play(0.25);
+    EXPECT_EQ(TakeStartTypes(), std::vector<int>{FrontEnd::AfterMatch});
+    EXPECT_EQ(run.frontEnd.message, Localizer::GetString(6092).str());
+    std::filesystem::remove(folder);
+    EXPECT_TRUE(UnwrittenFiles::Get().WriteAgain());
+}
+
 TEST_F(Matches, AScenarioThatIsGoneLeadsBackToTheMenus)
 {
     StartSkirmish();

@@ -15,6 +15,7 @@ namespace
 {
 constexpr int64_t ReportPatienceMs = 30'000;     // from the first report that names a winner
 constexpr int64_t LongestGameMs = 12 * 3600'000; // then it is counted with what there is
+constexpr int64_t StartPatienceMs = 3 * 60'000;  // then every program has told that its player is in it
 constexpr size_t MaxOpenGamesOfPlayer = 16;
 constexpr Id NoSchema = ~0u, ArchiveSize = 1000;
 constexpr size_t MaxSchemaSize = 16 << 10, MaxReportSize = 64 << 10; // true ones have 1 KB together
@@ -60,7 +61,8 @@ bool Results::Game::IsBetweenAccounts() const
 bool Results::IsPlaying(Id match, const Game& game, const Player& player) const
 {
     const Session* session = mShared.sessions.Find(player.id);
-    const bool hasLeft = game.isOpen && session && !session->status.empty() &&
+    const bool isStarting = Now() < game.deadline - LongestGameMs + StartPatienceMs;
+    const bool hasLeft = game.isOpen && !isStarting && session && !session->status.empty() &&
                          PlayingStatuses.find(session->status) == PlayingStatuses.npos;
     return isInMatch(player.id, match) && !hasLeft;
 }

@@ -394,6 +394,9 @@ TEST_F(Matches, AHostWhoIsBackInTheMenusHoldsUpNoResult)
     Do(&AccountManagementClient::SetStatusText, anna->status, browsing);
     Report(*carl, match, {{carl->id, Lost}}); // he has given up against the computer that took her place
     Pass(1);
+    EXPECT_EQ(Board(u"0", u"1"), Lines{"carl 2:0 1031"})
+        << "her program may not have told yet that she plays";
+    Pass(180);
     EXPECT_TRUE(Board(u"0", u"1").front().starts_with("carl 2:1"));
 }
 

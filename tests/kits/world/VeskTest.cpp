@@ -6,6 +6,7 @@
 #include "TestMatch.h"
 #include "kits/fault/TestLog.h"
 #include "kits/fault/Utf.h"
+#include "kits/script/LuaState.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "tests/support/Mutator.h"
 
@@ -300,6 +301,26 @@ TEST(MissionScript, NoScriptRunsOnAfterTheClockHasStoppedOne)
     EXPECT_EQ(mission.errors, "");
     EXPECT_TRUE(mission.vesk->IsHalted());
     EXPECT_EQ(mission.Number("after"), -999);
+}
+
+TEST(MissionScript, LongNamesOfVariablesHoldNothingUp)
+{
+    std::string names = "v1";
+    for (int i = 2; i <= 50; ++i)
+    {
+        names += "," + std::string(100'000, 'v') + std::to_string(i);
+    }
+    Mission mission(("-- mission\nlocal " + names +
+                     " functions = {} for i = 1, 20000 do functions[i] = function() return " + names +
+                     " end end")
+                        .c_str());
+    std::string reason;
+    mission.vesk->SetOnHalt([&](const char* text) { reason += text; });
+    mission.vesk->GetState()->GetData().timeForCall = std::chrono::milliseconds(100);
+    const std::clock_t start = std::clock();
+    mission.vesk->StartScript();
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 1);
+    EXPECT_NE(reason.find("takes too long"), reason.npos) << reason;
 }
 
 TEST(MissionScript, OrdinaryPatternsStillMatch)

@@ -85,6 +85,7 @@ private:
     {
         for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
         {
+            luax_work(L); // the name may be very long
             Walk(path + "^" + name, found);
             lua_pop(L, 1);
         }

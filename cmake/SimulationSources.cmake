@@ -1,5 +1,11 @@
-# Everything below src/ that decides what a frame of the simulation computes.
+# What decides the course of a match. A file belongs here when two machines that differ in it would compute different
+# frames from the same orders. So who may order, who is removed and who takes over count, but neither the HUD nor the
+# computer players: their orders reach all machines alike.
 set(simulation_sources
-    kits/calc/* kits/script/* kits/world/* kits/pack/* mods/* world/*
+    kits/calc/* kits/script/* kits/world/* kits/pack/* world/*
+    mods/halvorn/Cinematics.* mods/halvorn/MatchPlayer.* mods/halvorn/ScriptLibraries.* mods/halvorn/Simulation.*
+    mods/halvorn/StartingForces.* mods/halvorn/VictoryRules.*
+    match/lockstep/CommandCodec.* match/setup/GameInfoMod.*
+    match/SimulationController.* match/DepartedStations.* match/GameObjPlayers.*
     terrain/ground/* terrain/mesh/* terrain/Terrain.* terrain/*Deformation* terrain/TerrainMeshBuilder.*
-    terrain/TerrainIO.* terrain/cover/GroundParts.h match/lockstep/CommandCodec.*)
+    terrain/TerrainIO.* terrain/cover/GroundParts.h)

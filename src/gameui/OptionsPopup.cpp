@@ -6,86 +6,74 @@
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "match/setup/AppServices.h"
+#include "ui/OptionTables.h"
 
 namespace
 {
-struct OptionChoice
+struct ListRow
 {
-    const char* name;
-    int text;
-    uint32_t value;
+    Options::List list;
+    const char* widget;
 };
 
-constexpr OptionChoice OnOff[] = {{"ON", 2900, 1}, {"OFF", 2901, 0}};
-constexpr OptionChoice Densities[] = {
-    {"ULTRA", 2902, 3}, {"HIGH", 2903, 2}, {"MED", 2904, 1}, {"LOW", 2905, 0}};
-}
-
-struct OptionsPopup::OptionList
+struct SliderRow
 {
-    const char* setting;
-    const char* list;
-    const char* prefix; // of the names of its items
-    std::span<const OptionChoice> items = OnOff;
-};
-
-struct OptionsPopup::OptionSlider
-{
-    const char* setting;
+    Options::Slider slider;
     const char* bar;
     const char* thumb;
-    float scale = 255; // the setting's value at the right end
+
+    bool IsLive() const { return slider < Options::VolumeCount; }
 };
 
-constexpr std::array<OptionsPopup::OptionList, OptionsPopup::ListCount> OptionsPopup::Lists = {{
-    {"SquadControl", "drop_squad_control", "SQUAD_CONTROL_"},
-    {"StickySelection", "drop_sticky_selection", "STICKY_SELECTION_"},
-    {"SquadEventCues", "drop_event_cues", "SQUAD_EVENT_CUES_"},
-    {"ShowPaths", "drop_show_paths", "SHOW_PATHS_"},
-    {"ShowSubtitles", "drop_show_subtitles", "SHOW_SUBTITLES_"},
-    {"PlayerColour", "drop_show_player_colour", "SHOW_PLAYERCOLOUR_"},
-    {"EffectsDensity", "drop_effects_density", "EFFECTS_DENSITY_", Densities},
-}};
+constexpr ListRow Lists[] = {
+    {Options::SquadControl, "drop_squad_control"},     {Options::StickySelection, "drop_sticky_selection"},
+    {Options::SquadEventCues, "drop_event_cues"},      {Options::ShowPaths, "drop_show_paths"},
+    {Options::ShowSubtitles, "drop_show_subtitles"},   {Options::PlayerColour, "drop_show_player_colour"},
+    {Options::EffectsDensity, "drop_effects_density"},
+};
 
-constexpr std::array<OptionsPopup::OptionSlider, OptionsPopup::SliderCount> OptionsPopup::Sliders = {{
-    {"MasterVolume", "slider_bar_master_volume", "slider_bttn_master_volume"},
-    {"MusicVolume", "slider_bar_music_volume", "slider_bttn_music_volume"},
-    {"SpeechVolume", "slider_bar_speech_volume", "slider_bttn_speech_volume"},
-    {"SfxVolume", "slider_bar_sfx_volume", "slider_bttn_sfx_volume"},
-    {"ScreenGamma", "slider_bar_video_brightness", "slider_bttn_video_brightness", 13},
-    {"MouseScroll", "slider_bar_mouse", "slider_bttn_mouse"},
-    {"ModelDetail", "slider_bar_model_detail", "slider_bttn_model_detail", 511},
-}};
+constexpr SliderRow Sliders[] = {
+    {Options::MasterVolume, "slider_bar_master_volume", "slider_bttn_master_volume"},
+    {Options::MusicVolume, "slider_bar_music_volume", "slider_bttn_music_volume"},
+    {Options::SpeechVolume, "slider_bar_speech_volume", "slider_bttn_speech_volume"},
+    {Options::SfxVolume, "slider_bar_sfx_volume", "slider_bttn_sfx_volume"},
+    {Options::Brightness, "slider_bar_video_brightness", "slider_bttn_video_brightness"},
+    {Options::MouseScroll, "slider_bar_mouse", "slider_bttn_mouse"},
+    {Options::ModelDetail, "slider_bar_model_detail", "slider_bttn_model_detail"},
+};
+}
 
 OptionsPopup::OptionsPopup(GameUI& ui)
     : MatchDialog(ui, "pause_options"), mSave(mScreen, "bttn_pause_options_save"),
       mCancel(mScreen, "bttn_pause_options_cancel"), mDefault(mScreen, "bttn_pause_options_default")
 {
+    static_assert(std::size(Lists) == ListCount && std::size(Sliders) == SliderCount);
     FEHelpers::BindEditionLogos(mLogos, mScreen);
     mSave.BindButtonClicked([this](UI::Button*) { Confirm(); });
     mCancel.BindButtonClicked([this](UI::Button*) { Dismiss(); });
     mDefault.BindButtonClicked([this](UI::Button*) { ShowDefaults(); });
     for (size_t i = 0; i < ListCount; ++i)
     {
-        mLists[i].Bind(mScreen, Lists[i].list);
+        mLists[i].Bind(mScreen, Lists[i].widget);
     }
     for (size_t i = 0; i < SliderCount; ++i)
     {
         mSliders[i].Bind(mScreen, Sliders[i].bar, Sliders[i].thumb);
-    }
-    for (size_t i = 0; i < LiveCount; ++i)
-    {
-        mSliders[i].SetValueHandler([i](const SliderWidget*, float position) {
-            SystemConfig::SetSetting(KeyOf(Sliders[i].setting), uint32_t(position * Sliders[i].scale));
-        });
+        if (Sliders[i].IsLive())
+        {
+            mSliders[i].SetValueHandler(
+                [&info = GetInfo(Sliders[i].slider)](const SliderWidget*, float position) {
+                    SystemConfig::SetSetting(KeyOf(info.setting), uint32_t(position * info.scale));
+                });
+        }
     }
 }
 
 void OptionsPopup::OnOpened()
 {
-    for (size_t i = 0; i < LiveCount; ++i)
+    for (size_t i = 0; i < SliderCount; ++i)
     {
-        mSavedSliders[i] = SystemConfig::GetSetting(Sliders[i].setting);
+        mSavedSliders[i] = SystemConfig::GetSetting(GetInfo(Sliders[i].slider).setting);
     }
     FillLists();
     ShowValues([](const char* setting) { return SystemConfig::GetSetting(setting); });
@@ -98,10 +86,11 @@ void OptionsPopup::FillLists()
     {
         mLists[i].SetEnabled(true);
         mLists[i]->DeleteAllItems();
-        for (const OptionChoice& item : Lists[i].items)
+        const Options::ListInfo& info = GetInfo(Lists[i].list);
+        for (const Options::Item& item : info.items)
         {
-            const std::string name = std::string(Lists[i].prefix) + item.name;
-            mLists[i]->AddItem(name.c_str(), Localizer::GetString(item.text), item.value);
+            const std::string name = std::string(info.prefix) + item.name;
+            mLists[i]->AddItem(name.c_str(), Localizer::GetString(item.textId), item.value);
         }
     }
 }
@@ -111,7 +100,7 @@ void OptionsPopup::ShowValues(const std::function<uint32_t(const char* setting)>
 {
     for (size_t i = 0; i < ListCount; ++i)
     {
-        const int item = mLists[i]->FindItemData(getValue(Lists[i].setting));
+        const int item = mLists[i]->FindItemData(getValue(GetInfo(Lists[i].list).setting));
         if (item != UI::TextListBox::LBI_Null)
         {
             mLists[i]->SelectItem(item);
@@ -119,10 +108,11 @@ void OptionsPopup::ShowValues(const std::function<uint32_t(const char* setting)>
     }
     for (size_t i = 0; i < SliderCount; ++i)
     {
-        const uint32_t value = getValue(Sliders[i].setting);
+        const Options::SliderInfo& info = GetInfo(Sliders[i].slider);
+        const uint32_t value = getValue(info.setting);
         if (value != SystemConfig::NoValue)
         {
-            mSliders[i].SetValue(float(value) / Sliders[i].scale);
+            mSliders[i].SetValue(float(value) / info.scale);
         }
     }
 }
@@ -136,14 +126,15 @@ bool OptionsPopup::Confirm()
         const uint64_t value = mLists[i]->GetItemData(mLists[i]->GetSelectedIndex());
         if (value != UI::TextListBox::NULLITEMDATA)
         {
-            values.emplace_back(KeyOf(Lists[i].setting), uint32_t(value));
+            values.emplace_back(KeyOf(GetInfo(Lists[i].list).setting), uint32_t(value));
         }
     }
     for (size_t i = 0; i < SliderCount; ++i)
     {
+        const Options::SliderInfo& info = GetInfo(Sliders[i].slider);
         // in single precision: otherwise some values become one less each time
-        const float value = mSliders[i].GetValue() * Sliders[i].scale;
-        values.emplace_back(KeyOf(Sliders[i].setting), uint32_t(value));
+        const float value = mSliders[i].GetValue() * info.scale;
+        values.emplace_back(KeyOf(info.setting), uint32_t(value));
     }
     SystemConfig::SetSetting(values);
     mUI.ApplyTeamColours();
@@ -157,9 +148,12 @@ bool OptionsPopup::Confirm()
 
 void OptionsPopup::Dismiss()
 {
-    for (size_t i = 0; i < LiveCount; ++i)
+    for (size_t i = 0; i < SliderCount; ++i)
     {
-        SystemConfig::SetSetting(KeyOf(Sliders[i].setting), mSavedSliders[i]);
+        if (Sliders[i].IsLive())
+        {
+            SystemConfig::SetSetting(KeyOf(GetInfo(Sliders[i].slider).setting), mSavedSliders[i]);
+        }
     }
     Close();
 }

@@ -19,11 +19,7 @@ public:
     void Dismiss() override;
 
 private:
-    struct OptionList;
-    struct OptionSlider;
-    static constexpr size_t ListCount = 7, SliderCount = 7, LiveCount = 4;
-    static const std::array<OptionList, ListCount> Lists;
-    static const std::array<OptionSlider, SliderCount> Sliders; // the live ones first
+    static constexpr size_t ListCount = 7, SliderCount = 7;
 
     void OnOpened() override;
     bool Confirm() override;
@@ -36,5 +32,5 @@ private:
     FEHelpers::EditionLogos mLogos;
     std::array<UI::TextComboBox, ListCount> mLists;
     std::array<SliderWidget, SliderCount> mSliders;
-    std::array<uint32_t, LiveCount> mSavedSliders{}; // from before the dialog opened
+    std::array<uint32_t, SliderCount> mSavedSliders{}; // from before the dialog opened
 };

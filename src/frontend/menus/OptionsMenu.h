@@ -7,7 +7,7 @@
 #include "app/config/GraphicsSettings.h"
 #include "frontend/core/FrontEndForm.h"
 #include "frontend/menus/ConfigCallback.h"
-#include "frontend/menus/OptionTables.h"
+#include "ui/OptionTables.h"
 #include "ui/SliderWidget.h"
 
 /// The player's settings on three pages. Volumes are heard at once; all else waits until he accepts.

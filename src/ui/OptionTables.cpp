@@ -1,4 +1,4 @@
-#include "frontend/menus/OptionTables.h"
+#include "ui/OptionTables.h"
 
 namespace Options
 {

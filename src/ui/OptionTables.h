@@ -3,7 +3,8 @@
 #include <cstdint>
 #include <span>
 
-/// What the options offer: each list and slider with its setting and its widget.
+/// What the options offer: each list and slider with its setting and its widget. The options of a match show
+/// some of them, in widgets of their own.
 namespace Options
 {
 enum List : size_t

@@ -58,6 +58,7 @@ GameVisImp::~GameVisImp()
     ViewSwitches::Get() = {};
     RenderConfig::Get().Restore();
     XThread::SetEnableFork(true);
+    tonekit::debug().containers = Plat::Options::Exist("containerDebug");
 }
 
 void GameVisImp::Setup(GEWorld& world)

@@ -144,7 +144,7 @@ TEST(EngineFunctions, TurnSwitchesOver)
     run.Run("VIS_Wireframe() VIS_TeamColour() ee_bigheadmode() shadowmap_toggle() shadowmap_toggle_pcf() "
             "water_reflection_toggle() thread_enablefork(false) Misc_SetDesignerSplatsVisibility(true) "
             "fx_toggle() dirt_debugset('nowater', true) RulesProfiler_Enable(true) "
-            "os_togglerender() shrubs_detail_toggle() scene_togglestatgraph()");
+            "os_togglerender() shrubs_detail_toggle() scene_togglestatgraph() Sound_ContainerDebug()");
     EXPECT_NE(config.GetShrubsDetail(), shrubs);
     const bool hasScenes = SceneList::Get()->FindScene("WorldScene");
     EXPECT_EQ(StatGraph::IsEnabled("Scene_WorldScene"), hasScenes);
@@ -153,12 +153,14 @@ TEST(EngineFunctions, TurnSwitchesOver)
     EXPECT_TRUE(ShadowSettings::Get().isOff && !config.waterReflection && !XThread::IsForkEnabled());
     EXPECT_TRUE(Dirt::DebugSwitches::IsSwitchOn("nowater") && LuaRulesProfiler::IsRunning());
     EXPECT_FALSE(FXManager::Instance()->IsSpawningEnabled() || switches.scars);
+    EXPECT_TRUE(tonekit::debug().containers);
     run.GetMatch().ShutdownGameObj(false); // the next match knows nothing of all this
     EXPECT_FALSE(Dirt::DebugSwitches::IsSwitchOn("nowater") || LuaRulesProfiler::IsRunning());
     EXPECT_TRUE(FXManager::Instance()->IsSpawningEnabled() && switches.scars);
     EXPECT_FALSE(switches.wireframe[0] || !switches.teamColours || switches.bigHeads ||
                  switches.designerSplats);
     EXPECT_FALSE(ShadowSettings::Get().isOff || !config.waterReflection || !XThread::IsForkEnabled());
+    EXPECT_FALSE(tonekit::debug().containers);
     EXPECT_EQ(config.GetShadowFiltering(), 1u);
     EXPECT_EQ(config.GetShrubsDetail(), shrubs);
     EXPECT_FALSE(StatGraph::IsEnabled("Scene_WorldScene"));

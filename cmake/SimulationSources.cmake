@@ -6,6 +6,5 @@ set(simulation_sources
     mods/halvorn/Cinematics.* mods/halvorn/MatchPlayer.* mods/halvorn/ScriptLibraries.* mods/halvorn/Simulation.*
     mods/halvorn/StartingForces.* mods/halvorn/VictoryRules.*
     match/lockstep/CommandCodec.* match/setup/GameInfoMod.*
-    match/SimulationController.* match/DepartedStations.* match/GameObjPlayers.*
-    terrain/ground/* terrain/mesh/* terrain/Terrain.* terrain/*Deformation* terrain/TerrainMeshBuilder.*
-    terrain/TerrainIO.* terrain/cover/GroundParts.h)
+    match/SimulationController.* match/DepartedStations.* match/GameObjPlayers.* match/GameObjSteps.*
+    terrain/ground/* terrain/Terrain.* terrain/*Deformation* terrain/TerrainIO.* terrain/cover/GroundParts.h)

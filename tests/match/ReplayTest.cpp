@@ -168,7 +168,8 @@ TEST(Replay, KnowsWhetherThisVersionHasMadeIt)
 {
     Fault::TestLog log;
     NullAppServices app;
-    constexpr const char *saved = "playback:saved.rec", *old = "playback:old.rec";
+    constexpr const char *saved = "playback:saved.rec", *old = "playback:old.rec",
+                         *otherMap = "playback:map.rec";
     Record(10);
     ASSERT_TRUE(GameRecorder::SaveReplay(saved, u"x"));
     Bytes bytes = ReadFile(LastRecording);
@@ -177,9 +178,19 @@ TEST(Replay, KnowsWhetherThisVersionHasMadeIt)
     ASSERT_NE(at, bytes.end());
     *at = 'x';
     WriteFile(old, bytes);
+    *at = value[0];
+    GameInfo recorded;
+    ASSERT_TRUE(GameRecorder::ReadPlaybackInfo(LastRecording, recorded));
+    const auto map = std::ranges::search(bytes, recorded.scenario.checksum);
+    ASSERT_FALSE(map.empty());
+    ++map.front();
+    WriteFile(otherMap, bytes);
 
-    for (const auto& [path, simulation, isOther] :
-         {std::tuple(LastRecording, 1u, false), {saved, 1u, false}, {saved, 2u, true}, {old, 1u, true}})
+    for (const auto& [path, simulation, isOther] : {std::tuple(LastRecording, 1u, false),
+                                                    {saved, 1u, false},
+                                                    {saved, 2u, true},
+                                                    {old, 1u, true},
+                                                    {otherMap, 1u, true}})
     {
         app.simulationChecksum = simulation;
         GameRecorder recorder;
@@ -189,6 +200,7 @@ TEST(Replay, KnowsWhetherThisVersionHasMadeIt)
     }
     FilePath::RemoveFile(saved);
     FilePath::RemoveFile(old);
+    FilePath::RemoveFile(otherMap);
 }
 
 TEST(Replay, AFullDiskKeepsTheOldRecordingButNotAsThisMatch)

@@ -377,7 +377,9 @@ uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
                                frameCount, replay->frameCount);
     }
     const auto madeBy = info.uintValues.extract(Dictionary::Instance().GetKey(MadeBy));
-    mIsPlaybackOfOtherVersion = !madeBy || madeBy.mapped() != AppServices::Get().GetSimulationChecksum();
+    mIsPlaybackOfOtherVersion =
+        !madeBy || madeBy.mapped() != AppServices::Get().GetSimulationChecksum() ||
+        GetWorldManager().CheckScenarioVersion(info.scenario, true) == WorldManager::Check::Changed;
     mOrigin = info.gameType == GameInfo::Multiplayer ? NetworkedMatch : 0;
     mIsPlaying = true;
     return frameCount;

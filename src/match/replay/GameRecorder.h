@@ -73,7 +73,7 @@ public:
     bool IsPlaying() const { return mIsPlaying; }
     /// The match went on for longer than what can be played of it.
     bool IsPlaybackDamaged() const { return mIsPlaybackDamaged; }
-    /// Another simulation, or other files of the mod, make another match of it.
+    /// Another simulation, another map or other files of the mod make another match of it.
     bool IsPlaybackOfOtherVersion() const { return mIsPlaybackOfOtherVersion; }
     bool ReadNext(PlaybackRecord& out) override;
     void ResetPlayback() override;

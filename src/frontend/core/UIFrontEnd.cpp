@@ -135,6 +135,11 @@ bool UIFrontEnd::RequestFirstStep(int startType, const FrontEndStartData& data)
         SetRequest(ReturnFromMatch);
         return true;
     case LoadSavedGame:
+        if (IsPerformanceTest()) // left for that game, which ends as any other
+        {
+            StopPerformanceTest();
+            SetRoute(ToMainMenu);
+        }
         if (!FEHelpers::LoadSavedGame(data.savedGame))
         {
             SetRequest(ShowRestart);
@@ -508,12 +513,17 @@ bool UIFrontEnd::StartPerformanceTest()
     return true;
 }
 
-/// A test from the command line leaves a file and ends; one from the menus goes back to the options.
-void UIFrontEnd::FinishPerformanceTest()
+void UIFrontEnd::StopPerformanceTest()
 {
     mFrameRate.Stop();
     StatGraph::SetEnabled("frameTotal", false); // or their graph would lie over the menus for good
     StatGraph::SetEnabled("fps", false);
+}
+
+/// A test from the command line leaves a file and ends; one from the menus goes back to the options.
+void UIFrontEnd::FinishPerformanceTest()
+{
+    StopPerformanceTest();
     if (!Plat::Options::Exist("perftest"))
     {
         EnterWithForm("OptionsMenu");

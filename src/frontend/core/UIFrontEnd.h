@@ -229,6 +229,7 @@ private:
     bool ShowNewMedals();
     void PlayMovieOfCampaign();
     void StartGame();
+    void StopPerformanceTest();
     void FinishPerformanceTest();
     void AskToWriteAgain();
 

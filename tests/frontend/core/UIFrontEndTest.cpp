@@ -2,6 +2,7 @@
 
 #include "frontend/core/dialogs/MedalAwardedPopup.h"
 #include "frontend/core/dialogs/ScreenTipPopup.h"
+#include "kits/core/StatGraph.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/tone/Tone.h"
 #include "match/campaign/CampaignManager.h"
@@ -56,6 +57,18 @@ TEST(Menus, LeadFromTheStartToTheMainMenuAndBackAfterEachMatch)
         EXPECT_TRUE(run.RunUntilShown("AppRestartingForm"));
         ASSERT_TRUE(run.RunUntilShown("FE_mm_01"));
     }
+}
+
+TEST(Menus, ASavedGameEndsThePerformanceTestInWhichItIsChosen)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    UIFrontEnd& menus = run.GetMenus();
+    ASSERT_TRUE(menus.StartPerformanceTest());
+    menus.End(true);
+    ASSERT_TRUE(menus.Begin(FrontEnd::LoadSavedGame, {}));
+    EXPECT_FALSE(menus.IsPerformanceTest());
+    EXPECT_FALSE(StatGraph::IsEnabled("fps"));
 }
 
 TEST(Menus, FormsLieOnAStack)

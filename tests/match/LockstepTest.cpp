@@ -261,6 +261,32 @@ TEST(Lockstep, WhoStoodStillKnowsWhetherTheOthersHaveGoneOn)
     }
 }
 
+TEST(Lockstep, WhoStoodStillForAShortTimeIsNotLeftBehindByOneWhoDies)
+{
+    struct Losses : PeerLink::Listener
+    {
+        using Listener::Listener;
+        void OnPeerMessage(uint32_t, StationId, PeerLink::Payload) override {}
+        void OnStationLeft(StationId, bool, PeerLink::Cause) override
+        {
+            ++(mLink.WasLeftBehind() ? deserted : lost);
+        }
+
+        int lost = 0, deserted = 0;
+    };
+    LanMatch match(4);
+    match.Run(3);
+    Losses losses(match.At(1).link);
+    match.Kill(3);
+    match.SetStopped(1, true);
+    match.Run(10.5f);
+    match.SetStopped(1, false);
+    match.Run(15);
+    EXPECT_EQ(match.At(0).link.GetStations().size(), 3u) << "the others have waited for him";
+    EXPECT_EQ(losses.lost, 1);
+    EXPECT_EQ(losses.deserted, 0);
+}
+
 TEST(Lockstep, FindsWhoseWorldDiffersAndRemovesHim)
 {
     LanMatch match(4);

@@ -22,6 +22,8 @@ constexpr ptrdiff_t MaxFoundEvents = 64; // that wait to be taken
 // may have been older than the absence.
 constexpr int64_t AbsenceSeconds = 10;
 
+constexpr int64_t LongAbsenceSeconds = 13; // from then on they have given it up for certain
+
 constexpr int64_t OldNewsSeconds = 2; // after an absence: what comes then may have been sent during it
 
 /// They pass also while the machine sleeps.
@@ -315,15 +317,18 @@ uint16_t Session::GetPeerPing(PeerId id) const
 bool Session::WasLeftBehind() const
 {
     ScopedLock lock;
-    return mReturn.has_value();
+    // After a short absence this machine may still be in the session. While another one hosts it, who leaves
+    // it has really left.
+    return mReturn && (mAbsence >= LongAbsenceSeconds || IsHost());
 }
 
 void Session::WatchOwnAbsence()
 {
-    const int64_t now = GetBootSeconds();
-    if (now - std::exchange(mLastTick, now) >= AbsenceSeconds)
+    const int64_t now = GetBootSeconds(), absence = now - std::exchange(mLastTick, now);
+    if (absence >= AbsenceSeconds)
     {
         mReturn = mNow;
+        mAbsence = absence;
     }
     else if (mReturn && std::ranges::any_of(mPeers, [this](const auto& peer) {
                  return !peer->isLocal && peer->lastHeard > *mReturn + OldNewsSeconds;

@@ -208,6 +208,7 @@ private:
 
     int64_t mLastTick;              // seconds by the clock that runs on while the machine sleeps
     std::optional<int64_t> mReturn; // seconds: the end of an absence, until somebody is heard again
+    int64_t mAbsence = 0;           // its length, seconds
 };
 
 }

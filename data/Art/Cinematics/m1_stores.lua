@@ -9,7 +9,7 @@ return {
     seconds = 7,
 
     { "CameraCut", Camera = { { 0, "above" }, { 2.5, "portrait" } } },
-    { "CameraFade", Colour = { { 0, BLACK }, { 0.1, BLACK, alpha = 0, seconds = 0.8 } } },
+    { "CameraFade", Colour = { { 0, BLACK }, { 0.1, BLACK, alpha = 0, seconds = 0.8 }, { 6.5, BLACK } } },
     shot("above", 90, {
         FoV = 45,
         path = { { 0, at = { 78, 22, 122 }, look = STORES }, { 2.5, at = { 76, 16, 118 }, look = STORES } },

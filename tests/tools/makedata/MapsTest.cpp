@@ -103,7 +103,7 @@ TEST_F(DemoMaps, MissionsRunToTheirEnd)
              {"Vesk_AwardMedal", "Game_EnableInput", "FOW_SetUnknownIntensity", "Sound_Play2D",
               "Camera_AutoRotate", "Camera_StopAutoRotating", "Camera_ResetToDefault",
               "Camera_FocusOnTargetPos", "Vesk_GetMedalName", "Loc_FormatText1", "Loc_ToAnsi",
-              "Game_ShowSystemMessage"}) // the program's, which isn't here
+              "Game_ShowSystemMessage", "Game_ScreenFade"}) // the program's, which isn't here
         {
             scripts.GetState()->RunString(std::string("function ") + function + "() end", false);
         }

@@ -225,10 +225,10 @@ void MapPanel::MarkForce(const PropertyBagGroup& kind, const Math::Vector3f& pla
 void MapPanel::NameCamp(const PropertyBagGroup& kind, const Math::Vector3f& camp, const Player& owner,
                         RenderProxy& proxy)
 {
-    constexpr float height = 0.034f,
-                    pixels = 64 * 1.414f; // of the window; of the icons, as sprites show them
+    constexpr float share = 0.019f,
+                    pixels = 64 * 1.414f; // of the window's width; of the icons, as sprites show them
     const auto& info = kind.QueryBag<EntityExtInfo>();
-    const float scale = height * float(Plat::Window::GetHeight()) / pixels;
+    const float scale = share * float(Plat::Window::GetWidth()) / pixels;
     mMap->AddSprite(camp, ("Data:Art/UI/" + info.icon).c_str(), scale, 0, 0xFFFFFFFF);
 
     const auto& name = owner.GetName();

@@ -7,9 +7,15 @@ namespace Halvorn
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNL"), Version = 2;
+
+/// His troops are gone with him, unbeaten.
+bool HasLeft(const Player* player)
+{
+    return player && player->IsPlayerDead() && player->GetResult() != int(PlayerResult::Killed);
+}
 }
 
-void Losses::Update(const World& world, const Player& viewer)
+void Losses::Update(World& world, const Player& viewer)
 {
     if (std::exchange(mFrame, world.GetCurrentFrame()) == world.GetCurrentFrame())
     {
@@ -19,7 +25,7 @@ void Losses::Update(const World& world, const Player& viewer)
     for (const Known& known : mAlive)
     {
         const Squad* squad = world.FindSquad(known.squad);
-        if (!squad || squad->Empty())
+        if ((!squad || squad->Empty()) && !HasLeft(world.GetPlayerManager().GetPlayerFromID(known.owner)))
         {
             ++(known.isEnemy ? mTheirs : mOurs);
         }
@@ -29,7 +35,8 @@ void Losses::Update(const World& world, const Player& viewer)
     {
         if (squad->GetOwner() && !squad->Empty())
         {
-            mAlive.push_back({squad->GetID(), world.AreEnemies(&viewer, squad->GetOwner())});
+            mAlive.push_back(
+                {squad->GetID(), squad->GetOwner()->GetID(), world.AreEnemies(&viewer, squad->GetOwner())});
         }
     }
 }

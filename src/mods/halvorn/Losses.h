@@ -12,7 +12,7 @@ class Losses
 {
 public:
     /// Looks anew when the simulation went on.
-    void Update(const World&, const Player& viewer);
+    void Update(World&, const Player& viewer);
     void Clear() { *this = {}; }
 
     int GetOurs() const { return mOurs; }
@@ -30,7 +30,7 @@ private:
 
     struct Known
     {
-        uint32_t squad; // id
+        uint32_t squad, owner; // ids
         bool isEnemy;
     };
 

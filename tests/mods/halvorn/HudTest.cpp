@@ -412,6 +412,18 @@ TEST_F(HudTest, CountsTheSquadsThatBothSidesLost)
     EXPECT_EQ(hud->GetLosses().GetTheirs(), 1);
 }
 
+TEST_F(HudTest, TheTroopsOfAPlayerWhoLeavesAreNoLosses)
+{
+    ASSERT_FALSE(match.GetPlayer(1)->GetSquads().empty());
+    match.Run(1);
+    hud->Update(0.1f);
+    match.mod.SimInterface()->KillPlayer(1001, int(DropReason::Surrendered));
+    match.Run(1);
+    hud->Update(0.1f);
+    EXPECT_TRUE(match.GetPlayer(1)->GetSquads().empty());
+    EXPECT_EQ(hud->GetLosses().GetTheirs(), 0);
+}
+
 TEST_F(HudTest, TheNextMissionInThisWorldKeepsWhatThePlayerHasArranged)
 {
     hud->Select({GetSquad(0)->GetEntities().front()}, false);

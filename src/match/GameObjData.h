@@ -22,6 +22,7 @@
 // Texts that stay until the player resumes the match.
 constexpr int ScriptErrorNotice = 1754, SyncErrorNotice = 1755, InitialSyncErrorNotice = 1756,
               AIErrorNotice = 1757;
+constexpr int LeftBehindNotice = 1764; // he leaves when he has read it
 
 /// What changes in the course of a match. The next match begins with all of it anew.
 struct GameObj::Course

@@ -407,6 +407,10 @@ int GameObj::FindErrorNotice() const
     {
         return match.isSyncErrorInitial ? InitialSyncErrorNotice : SyncErrorNotice;
     }
+    if (match.isLeftBehind)
+    {
+        return LeftBehindNotice;
+    }
     if (!UnwrittenFiles::Get().IsEmpty() && (IsPaused() || match.isMatchOver))
     {
         return notSaved; // he is asked whether to try again

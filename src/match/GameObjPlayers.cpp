@@ -262,8 +262,9 @@ void GameObj::OnKickedOut(bool withMessage)
 
 bool GameObj::TellOfAbsence()
 {
-    return mData->ui && mData->ui->ShowMessageBox(Localizer::GetString(559142), Localizer::GetString(1764),
-                                                  MatchUI::AcceptButton, [this] { LeaveGame(StopGame); });
+    return mData->ui &&
+           mData->ui->ShowMessageBox(Localizer::GetString(559142), Localizer::GetString(LeftBehindNotice),
+                                     MatchUI::AcceptButton, [this] { LeaveGame(StopGame); });
 }
 
 /// They have finished the match without him, so he has lost, however alone he is now.

@@ -113,8 +113,8 @@ private:
     const ScenarioDesc* GetListedMap(int item);
     void OnScrollMap(int step);
     void OnMapSelected(int item);
-    /// Whether a map has room for all players in one team.
-    bool HasSkirmishForAll() const;
+    /// Whether a map of this kind has room for all players.
+    bool HasMapForAll(int32_t category) const;
     void OnCategorySelected(int item);
     void UpdateMatchType(bool countOpenSlots);
     void UpdateVisibility();

@@ -190,11 +190,11 @@ void GameSetupForm::OnMapSelected(int item)
     EnableCustomization(*scenario);
 }
 
-bool GameSetupForm::HasSkirmishForAll() const
+bool GameSetupForm::HasMapForAll(int32_t category) const
 {
-    const uint32_t operation = FEHelpers::GetGameModeOperation(MatchCategory::Skirmish);
+    const uint32_t operation = FEHelpers::GetGameModeOperation(category);
     return std::ranges::any_of(mScenarios, [&, count = Lobby::GetPlayers().size()](const ScenarioDesc& map) {
-        return map.operationMapType == operation && CountHumanSeats(map, MatchCategory::Skirmish) >= count;
+        return map.operationMapType == operation && CountHumanSeats(map, category) >= count;
     });
 }
 
@@ -211,8 +211,10 @@ void GameSetupForm::OnCategorySelected(int item)
         return;
     }
     const auto category = int32_t(mCategoryList->GetItemData(item));
-    if (category == MatchCategory::Skirmish && !HasSkirmishForAll())
+    if (category != mCategory && !HasMapForAll(category)) // it would throw players out of the lobby
     {
+        constexpr int noRoom = 6137;
+        AddSystemMessage(Localizer::GetString(noRoom));
         mCategoryList->SelectItem(mCategoryList->FindItemData(uint32_t(mCategory)));
         return;
     }

@@ -322,7 +322,7 @@ TEST_F(GameSetup, ComputersStayWhileTheHostLooksAtAnotherKindOfMatch)
     }
 }
 
-TEST_F(GameSetup, PlayersWhoDontFitIntoOneTeamKeepTheirMatch)
+TEST_F(GameSetup, PlayersForWhomAKindOfMatchHasNoRoomKeepTheirs)
 {
     constexpr int guests = 4;
     for (int i = 1 + Others; i <= guests; ++i)
@@ -345,12 +345,16 @@ TEST_F(GameSetup, PlayersWhoDontFitIntoOneTeamKeepTheirMatch)
         kinds->SelectItem(kinds->FindItemData(uint32_t(kind)));
         Run(2);
         const Net::MatchInfo match = lan->Match(0);
-        kinds->SelectItem(kinds->FindItemData(uint32_t(MatchCategory::Skirmish)));
-        Run(2);
-        EXPECT_EQ(lan->Match(0).stations.size(), size_t(1 + guests));
-        EXPECT_EQ(lan->Match(0).mapName, match.mapName);
-        EXPECT_EQ(DescribeSeats(lan->Match(0)), DescribeSeats(match));
-        EXPECT_EQ(kinds->GetItemData(kinds->GetSelectedIndex()), uint32_t(kind));
+        for (const int32_t narrow : {MatchCategory::Skirmish, MatchCategory::Stonewall})
+        {
+            kinds->SelectItem(kinds->FindItemData(uint32_t(narrow)));
+            Run(2);
+            EXPECT_EQ(lan->Match(0).stations.size(), size_t(1 + guests)) << narrow;
+            EXPECT_EQ(lan->Match(0).mapName, match.mapName);
+            EXPECT_EQ(DescribeSeats(lan->Match(0)), DescribeSeats(match));
+            EXPECT_EQ(kinds->GetItemData(kinds->GetSelectedIndex()), uint32_t(kind));
+            EXPECT_EQ(GetLastLine(), u"No map of this kind has room for all players.");
+        }
     }
 }
 

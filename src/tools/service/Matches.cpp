@@ -95,7 +95,8 @@ Matches::Match& Matches::GetOwn(const Session& session, Id id)
 
 bool Matches::IsListed(const Match& match)
 {
-    return match.game.State == MatchMakingClient::NotStarted && match.isReachable && match.admitted.empty();
+    return match.game.State == MatchMakingClient::NotStarted && match.isReachable && !match.isHidden &&
+           match.admitted.empty();
 }
 
 uint32_t Matches::CountListed() const
@@ -239,7 +240,8 @@ void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
     game.Owner = game.Host = session.id;
     game.State = match.game.State;
     match.game = game;
-    if (!seated.empty() && !match.areSeatsFinal) // a hidden lobby is sent without
+    match.isHidden = game.SlotsText == u"";
+    if (!seated.empty() && !match.areSeatsFinal)
     {
         std::erase_if(match.seated, [&](Id player) { return !Contains(seated, player); });
         std::ranges::copy_if(seated, std::back_inserter(match.seated),

@@ -23,6 +23,7 @@ public:
         Ids stranded = {};                          // accounts that have told of whom they can't reach
         bool isHostAssumed = false; // the last one has left, and nobody has told who follows him
         bool areSeatsFinal = false; // a host has lost his line
+        bool isHidden = false;      // the host has sent it without its seats
     };
 
     Matches(Shared& shared, Results& results);

@@ -39,7 +39,11 @@ TEST_F(ListedGames, TheListFollowsTheHostsChanges)
     Lobby(Anna).SetVisible(false);
     Lobby(Anna).SetKey("slow");
     Run(2);
-    EXPECT_TRUE(Fetch(Bert).at(0).slots.empty());
+    EXPECT_TRUE(Fetch(Bert).empty());
+    Lobby(Anna).SetVisible(true);
+    Lobby(Anna).SetKey("fast");
+    Run(2);
+    EXPECT_EQ(Fetch(Bert).at(0).slots.at(0).name, u"Anna");
 
     Lobby(Anna).Disconnect();
     Run(2);

@@ -21,8 +21,8 @@ constexpr Id NoSchema = ~0u, ArchiveSize = 1000;
 constexpr size_t MaxSchemaSize = 16 << 10, MaxReportSize = 64 << 10; // true ones have 1 KB together
 
 /// Programs tell as one character what their player does. In a lobby or an online match it is one of these,
-/// or still the first one, which they tell when he signs in.
-constexpr std::u16string_view PlayingStatuses = u"138;?";
+/// or still the first one, which they tell when he signs in. The only player of a match plays alone.
+constexpr std::u16string_view PlayingStatuses = u"138;?", PlayingAlone = u"@";
 }
 
 Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive)
@@ -62,7 +62,8 @@ bool Results::IsPlaying(Id match, const Game& game, const Player& player) const
 {
     const Session* session = mShared.sessions.Find(player.id);
     const bool isStarting = Now() < game.deadline - LongestGameMs + StartPatienceMs;
-    const bool hasLeft = game.isOpen && !isStarting && session && !session->status.empty() &&
+    const bool isAlone = game.players.size() == 1 && session && session->status == PlayingAlone;
+    const bool hasLeft = game.isOpen && !isStarting && !isAlone && session && !session->status.empty() &&
                          PlayingStatuses.find(session->status) == PlayingStatuses.npos;
     return isInMatch(player.id, match) && !hasLeft;
 }
@@ -367,7 +368,7 @@ std::array<uint32_t, 6> Results::CountRunning() const
         const bool isClassic = type && type->category == MatchCategory::Classic;
         if (std::ranges::any_of(game.players, isPlaying))
         {
-            ++counts[isClassic ? type->playersOnSide : counts.size() - 1];
+            ++counts[game.isOpen ? 0 : isClassic ? type->playersOnSide : counts.size() - 1];
         }
     }
     return counts;

@@ -1,4 +1,5 @@
 #include "ServiceTest.h"
+#include "kits/link/MatchType.h"
 #include "net/features/MatchInfo.h"
 
 namespace
@@ -126,7 +127,7 @@ TEST_F(Matches, ALobbyIsListedJoinedAndHandedOn)
     Do(CallLeaveMatch, bert->matches, match, 1, Ids{anna->id, 77});
     Kill(anna);
     EXPECT_EQ(Heard(*carl), (Lines{"1000/6 2 4 1 bert 1 anna", "1000/6 1 4 0 anna"}));
-    Do(&MatchMakingClient::UpdateGathering, carl->lobby, Game(8, 0, match));
+    Seat(*carl, match, {});
     EXPECT_TRUE(Query()[0].AdvertisedID == carl->id && Query()[0].AdvertisedCount == 8);
 
     Start(*carl, match);
@@ -398,6 +399,18 @@ TEST_F(Matches, AHostWhoIsBackInTheMenusHoldsUpNoResult)
         << "her program may not have told yet that she plays";
     Pass(180);
     EXPECT_TRUE(Board(u"0", u"1").front().starts_with("carl 2:1"));
+}
+
+TEST_F(Matches, AHostMayPlayAloneForHours)
+{
+    const Id match = Host(*anna);
+    Seat(*anna, match, {}, MatchType::CoopSkirmish);
+    Start(*anna, match);
+    Do(&AccountManagementClient::SetStatusText, anna->status, u"@");
+    Pass(3600);
+    const auto running = Ask<OstraOnlineStats>(CallGetOnlineStats, anna->news);
+    EXPECT_TRUE(running.Value6 == 1 && running.Value11 == 0) << "a hosted match is no automatch";
+    EXPECT_EQ(Report(*anna, match, {{anna->id, Won}}), Result::Success);
 }
 
 TEST_F(Matches, WhoFollowsAHostThatLostHisLineSeatsNobody)

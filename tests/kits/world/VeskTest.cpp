@@ -450,6 +450,26 @@ TEST(MissionScript, SavesTablesAsKeysAndCallsNoMetatables)
     EXPECT_EQ(loaded.Number("number"), 1) << loaded.errors;
 }
 
+// One key leads to the next, so names take a look at everything for each of them.
+TEST(MissionScript, ManyTablesAsKeysDontCostTheImportsOfTheMatch)
+{
+    const char* const script = R"(
+        first, links, others = {}, {}, {}
+        local key = first
+        for i = 1, 64 do links[key] = {} key = links[key] end
+        for i = 1, 10000 do others[i] = {} end
+        function OnInit() import("more.vesk") end)";
+    Mission original(script), loaded(script);
+    original.vesk->SetScriptDirectory("DATA:Scripts", "");
+    loaded.vesk->SetScriptDirectory("DATA:Scripts", "");
+    original.vesk->StartScript();
+    Load(loaded, Save(original));
+    loaded.Run(5);
+    EXPECT_EQ(loaded.errors, "");
+    EXPECT_EQ(loaded.vesk->GetState()->GetType("K"), LuaConfig::Function);
+    EXPECT_GE(loaded.Number("d"), 0) << "the rule of the imported file goes on";
+}
+
 // Dumps of two machines are compared, whose tables lie at other addresses.
 TEST(MissionScript, TwoMachinesWriteTheSame)
 {

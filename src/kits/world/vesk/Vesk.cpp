@@ -637,13 +637,13 @@ size_t Vesk::WriteState(Chunky& chunky, bool isCompared)
 
 void Vesk::Load(Chunky& chunky)
 {
+    GiveNames();
     lua_State* L = mState.GetLuaState();
-    const LuaAllowance allowance(L);
+    const LuaAllowance allowance(L); // anew: many names may have used up theirs
     const uint32_t version = chunky.ReadDataChunk(DataChunkId, StateVersion).GetVersion();
     mStarted = chunky.ReadBool();
     try
     {
-        VeskNames::Give(L, GetRuleFunctions());
         if (version > 3)
         {
             LoadImports(chunky);

@@ -96,6 +96,7 @@ void CheckModels(MissingList& missing)
 
 void CheckCinematics(MissingList& missing)
 {
+    const ModelLibrary library;
     StreamManager factories;
     NIS::RegisterStreamKinds(factories, nullptr);
     for (const std::string& path : FilePath::FindFiles("Data:Scenarios/*.nis", true, 2))

@@ -15,6 +15,7 @@
 #include "nis/streams/StreamKinds.h"
 #include "tools/makedata/CinematicEvents.h"
 #include "tools/makedata/Commands.h"
+#include "tools/makedata/Models.h"
 #include "tools/makedata/land/MapRecipe.h"
 #include "tools/makedata/land/MapText.h"
 
@@ -343,6 +344,7 @@ void MakeCinematics(Arguments names)
     {
         throw std::runtime_error("name the texts, which lie in " + std::string(TextFolder));
     }
+    const ModelLibrary library; // for actors with animations of their own
     StreamManager factories;
     RegisterStreamKinds(factories, nullptr);
     for (const std::string& name : names)

@@ -47,7 +47,7 @@ local function member()
         panel({ 0, 0.04, 1, 0.92 }, { style = "stripe" }),
         button("TeamPlayerGroup", whole, { style = "plain_button" }) {
             row { gap = "3px", spacer { w = "4px" },
-                rank_badge("TeamRankLabel") { w = "34px" },
+                rank_badge("TeamRankLabel"),
                 text("TeamPlayerName", { font = "UIBold", disabled = { textColour = palette.dim } }),
                 text("TeamPlayerStatus", { w = "0px" }),
                 icon("TeamFriendIcon", nil, { visible = false }),

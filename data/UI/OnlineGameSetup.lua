@@ -38,7 +38,7 @@ local function seat(s, team)
         button("grpOtherModes" .. s, whole, { style = "plain_button", visible = false }) {
             row { gap = "4px", lead(),
                 text("txtCloseOpenAI" .. s, { textColour = palette.faded }),
-                group(nil, { w = "54px" }) {
+                group(nil, { w = "60px" }) {
                     row { icon("art_Open" .. s, "textures/icons/move", { visible = false }) },
                     row { icon("art_Locked" .. s, "textures/icons/locked", { visible = false }) },
                     row { icon("art_AI_icon" .. s, "textures/icons/repair", { visible = false }) },

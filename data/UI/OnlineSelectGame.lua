@@ -62,7 +62,7 @@ local function list()
             panel { style = "box_title", h = "22px",
                 row { spacer { w = marks }, head("GameName", 6220, 1), head("MapName", 6221, 1),
                     head("CurrentNumPlayers", 6222, count, 6251), head("MaxPlayersNum", 6223, count, 6252),
-                    head("Perf", 6224, speed), head("Ping", 6225, ping), spacer { w = marks } },
+                    head("Perf", 6224, speed), head("Ping", 6225, ping), spacer { w = "64px" } }, -- marks and the scroll bar
                 row { art("OrderWidget", { w = "13px", visible = false }) },
             },
             rows("LANGameList", { style = "bare_list" }) { game() },

@@ -232,7 +232,7 @@ function rank_panel(suffix, where, caption)
                 text(nil, caption, { h = caption and "14px" or "0px", style = "small", textColour = palette.amber }),
                 text("Rank_RankName_" .. suffix, { h = "18px", font = "UIBold" }),
                 row { h = "14px",
-                    text("Rank_RankLabel_" .. suffix, { w = "62px", style = "small" }),
+                    text("Rank_RankLabel_" .. suffix, { w = "70px", style = "small" }),
                     text("Rank_Label_" .. suffix, { style = "small", inset = "0px" }) },
                 spacer() },
         },

@@ -46,7 +46,7 @@ screen { modal = true,
                     radio("tabTeamStats", 7825, { style = "tab", w = "150px" }), spacer() },
                 group() { personal(), teams() },
             } },
-            totals("lbWins_Total", "lbLosses_Total"),
+            totals(7827, "lbWins_Total", 7828, "lbLosses_Total"),
         },
     },
 }

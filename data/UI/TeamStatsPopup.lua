@@ -25,7 +25,7 @@ screen { modal = true,
                     stripe(),
                     entry_cells("teamStats", nil, text("lbFaction_teamStats", { w = side_width, inset = "14px" })) } },
             } },
-            totals("lbWins_AccHistory", "lbLosses_AccHistory"),
+            totals(7820, "lbWins_AccHistory", 7821, "lbLosses_AccHistory"),
         },
     },
 }

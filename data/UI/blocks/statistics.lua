@@ -51,12 +51,12 @@ function stripe()
 end
 
 -- The foot of a popup.
-function totals(wins, losses)
+function totals(wins_caption, wins, losses_caption, losses)
     local function sum(caption, name, colour)
         return row { w = "170px", text(nil, caption, { style = "small", align = "right", w = "110px" }),
             text(name, { font = "UIBold", textColour = colour }) }
     end
-    return row { h = "32px", sum(7820, wins, palette.green), sum(7821, losses, palette.red), spacer(),
+    return row { h = "32px", sum(wins_caption, wins, palette.green), sum(losses_caption, losses, palette.red), spacer(),
         button("btnDismiss", 7822, { style = "main_button", w = "130px" }) }
 end
 

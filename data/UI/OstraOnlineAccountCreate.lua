@@ -23,7 +23,7 @@ screen {
                 entry(7421, secret("PasswordField1")) }),
             section(0.62, 0.365, 7426, {
                 entry(7427, typed("RealNameField")), entry(7428, typed("AddressLabelField_1")),
-                entry(nil, typed("AddressLabelField_2")), check("CheckButton", 7429, { h = "26px" }) }),
+                entry(nil, typed("AddressLabelField_2")), check("CheckButton", 7429, { h = "26px", visible = false }) }),
             section(0.31, 0.295, 7422, {
                 entry(7423, edit("EmailField")), entry(7424, combo("SecretQuestionTextComboBox", { drop = 6 })),
                 entry(7425, typed("SecretAnswerField")) }),

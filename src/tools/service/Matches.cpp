@@ -93,10 +93,10 @@ Matches::Match& Matches::GetOwn(const Session& session, Id id)
     return match;
 }
 
-bool Matches::IsListed(const Match& match)
+bool Matches::IsListed(const Match& match, Id viewer)
 {
-    return match.game.State == MatchMakingClient::NotStarted && match.isReachable && !match.isHidden &&
-           match.admitted.empty();
+    return match.game.State == MatchMakingClient::NotStarted && match.isReachable && match.admitted.empty() &&
+           (!match.isHidden || match.invited.contains(viewer));
 }
 
 uint32_t Matches::CountListed() const
@@ -197,6 +197,11 @@ void Matches::Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Result
     match.game.ID = id;
     match.game.MaxParticipants = uint16_t(match.admitted.size());
     Enter(match, host);
+}
+
+void Matches::ShowTo(Id player, Id match)
+{
+    mMatches.at(match).invited.insert(player);
 }
 
 void Matches::Close(Id id)
@@ -332,12 +337,12 @@ void Matches::Launch(Session& session, Id id, Quazal::StationURL url)
 // Joining ---------------------------------------------------------------------------------------------------
 
 /// The rows go round: a program that always asks on from its last one sees every match again and again.
-void Matches::Query(Session&, Id first, Ids& ids, Strings& maps,
+void Matches::Query(Session& session, Id first, Ids& ids, Strings& maps,
                     std::vector<Quazal::MatchAdvertisement>& rows)
 {
     for (const auto& [id, match] : mMatches)
     {
-        if (IsListed(match))
+        if (IsListed(match, session.id))
         {
             ids.push_back(id);
         }

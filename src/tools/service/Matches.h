@@ -24,6 +24,7 @@ public:
         bool isHostAssumed = false; // the last one has left, and nobody has told who follows him
         bool areSeatsFinal = false; // a host has lost his line
         bool isHidden = false;      // the host has sent it without its seats
+        std::set<Id> invited = {};  // find it in the list all the same
     };
 
     Matches(Shared& shared, Results& results);
@@ -36,6 +37,9 @@ public:
     void Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Results::Player> admitted);
     void Close(Id id);
 
+    /// To an invited player, whose program looks for the match in the list.
+    void ShowTo(Id player, Id match);
+
     /// A copy of what a caller sent. Refuses what is no match, or too large to be listed.
     static Quazal::OstraMatchGame TakeGame(const Quazal::GatheringHolder& holder);
 
@@ -45,7 +49,7 @@ public:
 private:
     Match& Get(Id id);
     Match& GetOwn(const Session& session, Id id);
-    static bool IsListed(const Match& match);
+    static bool IsListed(const Match& match, Id viewer = 0);
     bool IsIn(Id player, Id match) const;
     void Enter(Match& match, const Session& session);
     /// From whichever match he is in; the others are told.

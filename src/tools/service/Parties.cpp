@@ -167,6 +167,10 @@ void Parties::Invite(Session& session, const String& name, Id gathering, const S
         return;
     }
 
+    if (match)
+    {
+        mMatches.ShowTo(other->id, gathering);
+    }
     TakeInvitation(session.id, other->id, gathering);
     std::vector<Invitation>& open = mInvitations[session.id];
     if (open.size() == MaxOpenInvitations)

@@ -70,6 +70,17 @@ TEST_F(Invited, TheInvitationBringsTheGameAndItsPassword)
     EXPECT_FALSE(Await<ReplyToInvitationEvent>(Bert, reply).success);
 }
 
+TEST_F(Invited, AHiddenGameIsShownToTheInvited)
+{
+    const uint64_t id = Open(Anna);
+    Lobby(Anna).SetVisible(false);
+    Lobby(Anna).SetKey("slow");
+    Run(2);
+    ASSERT_TRUE(Fetch(Bert).empty());
+    InviteBert(Kind::Game, id);
+    EXPECT_EQ(Fetch(Bert).at(0).matchId, id);
+}
+
 TEST_F(Invited, WhatMakesNoSenseIsNotSent)
 {
     const uint64_t id = Open(Anna, u"secret");

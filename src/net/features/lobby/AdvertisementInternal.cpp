@@ -331,8 +331,9 @@ void AdvertisementInternal::OnMatchVisibilityChanged(bool visible)
     {
         SendHostNotification(match);
     }
-    mListing.isDirty |= mListing.isVisible && !visible;
+    mListing.isDirty |= !visible && !mListing.isHidden;
     mListing.isVisible = visible;
+    mListing.isHidden = !visible;
 }
 
 // Notices between friends: a message kind of 0 and the advertisement, as Base64 in a whisper.

@@ -106,8 +106,9 @@ private:
     struct Listing
     {
         uint32_t changeNumber = 0;
-        bool isOwn = false; // hosted from the start, not taken over
-        bool isVisible = false, isDirty = false;
+        bool isOwn = false;                       // hosted from the start, not taken over
+        bool isVisible = false, isHidden = false; // neither at first: the service lists every new game
+        bool isDirty = false;
         bool areFriendsTold = false;
     };
     Listing mListing;

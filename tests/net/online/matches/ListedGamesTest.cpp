@@ -50,6 +50,17 @@ TEST_F(ListedGames, TheListFollowsTheHostsChanges)
     EXPECT_TRUE(Fetch(Bert).empty());
 }
 
+TEST_F(ListedGames, AGameCanBeHiddenFromTheStart)
+{
+    SignUp(2);
+    ASSERT_TRUE(TryToHost(Anna).success);
+    EXPECT_EQ(Fetch(Bert).size(), 1u);
+    Lobby(Anna).SetText(u"ridge");
+    Lobby(Anna).SetVisible(false);
+    Run(2);
+    EXPECT_TRUE(Fetch(Bert).empty());
+}
+
 TEST_F(ListedGames, ALongListComesInPagesAndAWantedGameFirst)
 {
     SignUp(1);

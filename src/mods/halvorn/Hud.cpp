@@ -274,7 +274,7 @@ void Hud::WatchPlayers(World& world, const Player& local)
 
 void Hud::OnForcesLost(const Player& player, bool isLocal)
 {
-    const bool hasLeft = player.IsPlayerDead() && player.GetResult() != int(PlayerResult::Killed);
+    const bool hasLeft = MatchPlayer::HasLeft(player);
     const bool comesBack = !player.IsPlayerDead() && mSimulation.GetDirection().replacesLosses;
     if (isLocal && !player.IsPlayerDead())
     {

@@ -1,18 +1,13 @@
 #include "mods/halvorn/Losses.h"
 
 #include "kits/fault/Fault.h"
+#include "mods/halvorn/MatchPlayer.h"
 
 namespace Halvorn
 {
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNL"), Version = 2;
-
-/// His troops are gone with him, unbeaten.
-bool HasLeft(const Player* player)
-{
-    return player && player->IsPlayerDead() && player->GetResult() != int(PlayerResult::Killed);
-}
 }
 
 void Losses::Update(World& world, const Player& viewer)
@@ -25,7 +20,9 @@ void Losses::Update(World& world, const Player& viewer)
     for (const Known& known : mAlive)
     {
         const Squad* squad = world.FindSquad(known.squad);
-        if ((!squad || squad->Empty()) && !HasLeft(world.GetPlayerManager().GetPlayerFromID(known.owner)))
+        const Player* owner = world.GetPlayerManager().GetPlayerFromID(known.owner);
+        const bool hasLeft = owner && MatchPlayer::HasLeft(*owner); // his troops are gone with him
+        if ((!squad || squad->Empty()) && !hasLeft)
         {
             ++(known.isEnemy ? mTheirs : mOurs);
         }

@@ -45,6 +45,11 @@ Player* MatchPlayer::FindArmedAlly(World& world) const
     return nullptr;
 }
 
+bool MatchPlayer::HasLeft(const Player& player)
+{
+    return player.IsPlayerDead() && player.GetResult() != int(PlayerResult::Killed);
+}
+
 void MatchPlayer::GiveAll(Player& from, Player& to)
 {
     const std::vector<Squad*> squads = from.GetSquads();

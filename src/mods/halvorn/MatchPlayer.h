@@ -22,6 +22,8 @@ public:
     void SaveExtra(Chunky&) override;
     void LoadExtra(Chunky&) override;
 
+    /// Gone, but not beaten.
+    static bool HasLeft(const Player&);
     /// Squads, buildings, supply points and supplies.
     static void GiveAll(Player& from, Player& to);
 

@@ -93,16 +93,16 @@ Matches::Match& Matches::GetOwn(const Session& session, Id id)
     return match;
 }
 
-bool Matches::IsListed(const Match& match, Id viewer)
+bool Matches::IsListed(const Match& match, Id viewer) const
 {
     return match.game.State == MatchMakingClient::NotStarted && match.isReachable && match.admitted.empty() &&
-           (!match.isHidden || match.invited.contains(viewer));
+           (!match.isHidden || isInvited(viewer, match.game.ID));
 }
 
 uint32_t Matches::CountListed() const
 {
     return uint32_t(
-        std::ranges::count_if(mMatches, [](const auto& entry) { return IsListed(entry.second); }));
+        std::ranges::count_if(mMatches, [this](const auto& entry) { return IsListed(entry.second); }));
 }
 
 Quazal::OstraMatchGame Matches::TakeGame(const Quazal::GatheringHolder& holder)
@@ -197,11 +197,6 @@ void Matches::Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Result
     match.game.ID = id;
     match.game.MaxParticipants = uint16_t(match.admitted.size());
     Enter(match, host);
-}
-
-void Matches::ShowTo(Id player, Id match)
-{
-    mMatches.at(match).invited.insert(player);
 }
 
 void Matches::Close(Id id)

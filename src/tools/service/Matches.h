@@ -24,7 +24,6 @@ public:
         bool isHostAssumed = false; // the last one has left, and nobody has told who follows him
         bool areSeatsFinal = false; // a host has lost his line
         bool isHidden = false;      // the host has sent it without its seats
-        std::set<Id> invited = {};  // find it in the list all the same
     };
 
     Matches(Shared& shared, Results& results);
@@ -37,19 +36,18 @@ public:
     void Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Results::Player> admitted);
     void Close(Id id);
 
-    /// To an invited player, whose program looks for the match in the list.
-    void ShowTo(Id player, Id match);
-
     /// A copy of what a caller sent. Refuses what is no match, or too large to be listed.
     static Quazal::OstraMatchGame TakeGame(const Quazal::GatheringHolder& holder);
 
     std::function<void(Id match, const Quazal::StationURL& url)> onLaunched;
     std::function<void(Id match)> onStarted;
+    /// The program of an invited player looks for the match in the list, also for a hidden one.
+    std::function<bool(Id player, Id match)> isInvited;
 
 private:
     Match& Get(Id id);
     Match& GetOwn(const Session& session, Id id);
-    static bool IsListed(const Match& match, Id viewer = 0);
+    bool IsListed(const Match& match, Id viewer = 0) const;
     bool IsIn(Id player, Id match) const;
     void Enter(Match& match, const Session& session);
     /// From whichever match he is in; the others are told.

@@ -27,6 +27,7 @@ Parties::Parties(Shared& shared, Matches& matches, Ratings& ratings)
     shared.calls.Serve<Methods::ExtendInvitation>(this, &Parties::Invite);
     shared.calls.Serve<Methods::CancelInvitation>(this, &Parties::Cancel);
     shared.calls.Serve<Methods::ReplyToInvitation>(this, &Parties::Reply);
+    matches.isInvited = std::bind_front(&Parties::IsInvited, this);
     shared.sessions.OnLogOut([this](const User& user) {
         for (const Invitation& open : mInvitations[user.id])
         {
@@ -134,6 +135,16 @@ void Parties::RemoveMember(Session& session, Id id, Id member, uint16_t flag, ui
 
 // Invitations -----------------------------------------------------------------------------------------------
 
+bool Parties::IsInvited(Id player, Id match) const
+{
+    return std::ranges::any_of(mMatches.Find(match)->participants, [&](Id sender) {
+        const auto open = mInvitations.find(sender);
+        return open != mInvitations.end() && std::ranges::any_of(open->second, [&](const Invitation& each) {
+                   return each.to == player && each.gathering == match;
+               });
+    });
+}
+
 std::optional<Parties::Invitation> Parties::TakeInvitation(Id from, Id to, Id gathering)
 {
     std::vector<Invitation>& open = mInvitations[from];
@@ -167,10 +178,6 @@ void Parties::Invite(Session& session, const String& name, Id gathering, const S
         return;
     }
 
-    if (match)
-    {
-        mMatches.ShowTo(other->id, gathering);
-    }
     TakeInvitation(session.id, other->id, gathering);
     std::vector<Invitation>& open = mInvitations[session.id];
     if (open.size() == MaxOpenInvitations)

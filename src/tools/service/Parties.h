@@ -33,6 +33,8 @@ private:
     void Add(Id party, Id player);
     /// A party ends with its leader.
     void Remove(Id player, bool flag);
+    /// By somebody in the match, and has not answered yet.
+    bool IsInvited(Id player, Id match) const;
     std::optional<Invitation> TakeInvitation(Id from, Id to, Id gathering);
 
     void Create(Session&, const Quazal::GatheringHolder&, Id& id);

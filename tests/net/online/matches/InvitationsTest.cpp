@@ -70,7 +70,7 @@ TEST_F(Invited, TheInvitationBringsTheGameAndItsPassword)
     EXPECT_FALSE(Await<ReplyToInvitationEvent>(Bert, reply).success);
 }
 
-TEST_F(Invited, AHiddenGameIsShownToTheInvited)
+TEST_F(Invited, AHiddenGameIsShownUntilTheInvitationIsAnswered)
 {
     const uint64_t id = Open(Anna);
     Lobby(Anna).SetVisible(false);
@@ -79,6 +79,9 @@ TEST_F(Invited, AHiddenGameIsShownToTheInvited)
     ASSERT_TRUE(Fetch(Bert).empty());
     InviteBert(Kind::Game, id);
     EXPECT_EQ(Fetch(Bert).at(0).matchId, id);
+    Await<ReplyToInvitationReceivedEvent>(Anna,
+                                          [&] { Invitations(Bert).ReplyToInvitation(Kind::Game, anna, 5); });
+    EXPECT_TRUE(Fetch(Bert).empty());
 }
 
 TEST_F(Invited, WhatMakesNoSenseIsNotSent)

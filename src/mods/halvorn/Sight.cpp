@@ -24,10 +24,12 @@ int CountCells(float size)
     return std::clamp(int(std::ceil(size / Sight::CellSize)), 1, MaxCells);
 }
 
-/// Column or row of a place, from the middle of the map.
+/// Column or row of a place, from the middle of the map. Far outside for one that isn't a number.
 int FindCell(float place, int count)
 {
-    return int(std::floor(place / Sight::CellSize + float(count) / 2));
+    constexpr float far = 2 * MaxCells;
+    const float cell = std::floor(place / Sight::CellSize + float(count) / 2);
+    return int(std::min(std::max(-far, cell), far)); // in this order, not-a-number becomes -far
 }
 
 AnimatorFactoryInterface* GetAnimatorFactory()

@@ -211,7 +211,8 @@ void GameSetupForm::OnCategorySelected(int item)
         return;
     }
     const auto category = int32_t(mCategoryList->GetItemData(item));
-    if (category != mCategory && !HasMapForAll(category)) // it would throw players out of the lobby
+    const bool hasGuests = Lobby::GetPlayers().size() > 1; // whom a map without room would throw out
+    if (category != mCategory && hasGuests && !HasMapForAll(category))
     {
         constexpr int noRoom = 6137;
         AddSystemMessage(Localizer::GetString(noRoom));

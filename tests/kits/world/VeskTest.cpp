@@ -460,8 +460,11 @@ TEST(MissionScript, ManyTablesAsKeysDontCostTheImportsOfTheMatch)
         for i = 1, 10000 do others[i] = {} end
         function OnInit() import("more.vesk") end)";
     Mission original(script), loaded(script);
-    original.vesk->SetScriptDirectory("DATA:Scripts", "");
-    loaded.vesk->SetScriptDirectory("DATA:Scripts", "");
+    for (const Mission* mission : {&original, &loaded})
+    {
+        mission->vesk->SetScriptDirectory("DATA:Scripts", "");
+        mission->vesk->GetState()->GetData().timeForCall = std::chrono::minutes(1); // steps are counted here
+    }
     original.vesk->StartScript();
     Load(loaded, Save(original));
     loaded.Run(5);

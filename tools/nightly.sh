@@ -24,8 +24,8 @@ asan() {
 tsan() {
     export TSAN_OPTIONS="ignore_noninstrumented_modules=1 ${TSAN_OPTIONS:-}" # the graphics driver is no part of it
     build tsan all || return
-    # It keeps memory for each Lua error, more than there is for those of these two.
-    ctest --preset tsan -j "$jobs" -E '^(script|gamevis)(_|$)' &&
+    # It keeps memory for each Lua error, and takes long for whole matches: see docs/building.md.
+    ctest --preset tsan -j "$jobs" -E '^(kit_script|kit_world|script|gamevis)(_|$)' &&
         tools/demo_runs.sh build/tsan && tools/lan_match.sh build/tsan 160
 }
 

@@ -147,6 +147,7 @@ play_in_two() {
     opens DynamicPopupMenu
     x click 1
     expect "ours is 5, with army 1"
+    expect "ours is 5, with army 1" # with what he wears: only now does the window surely show his flag there
     click OnlineGameSetup PlayersList_2 45 52 # its flag
     opens RaceSelectionPopup
     x mousemove_relative 40 88 click 1

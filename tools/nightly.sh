@@ -12,6 +12,8 @@ set -u
 cd "$(dirname "$0")/.."
 jobs=${HVN_JOBS:-$(nproc)}
 export HVN_PATIENCE=${HVN_PATIENCE:-600}
+# The search for leaks crashes at times when it looks into what the graphics driver keeps for each thread.
+export ASAN_OPTIONS="intercept_tls_get_addr=0 ${ASAN_OPTIONS:-}"
 
 build() { # preset, target...
     cmake --preset "$1" && cmake --build --preset "$1" -j "$jobs" --target "${@:2}"
